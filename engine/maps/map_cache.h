@@ -1,0 +1,10 @@
+#pragma once
+
+namespace engine {
+
+struct FileSpec;
+
+void TrtnDropMapsOfFile(const FileSpec* file);
+void TrtnDropUnusedMaps();
+
+}  // namespace engine

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace engine {
+
+void RaytReset();
+
+}  // namespace engine

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <cstdint>
+
+#include "common/four_char_code.h"
+#include "common/interface_record.h"
+#include "common/pstring.h"
+
+namespace engine {
+
+struct FileSpec;
+
+enum ErrorKind : int32_t {
+  kNoError = 0,
+  kInternalError = -1,
+  kSystemError = -2,
+  kOutOfMemory = -3,
+  kPluginError = -4,
+};
+
+// The first error of a run, and the engine's stop flag. Nothing throws here: whoever fails reports once and
+// returns a failure value, and every loop unwinds while AbortFlag is set.
+struct ErrorState {
+  PString message;
+  int32_t kind = kNoError;
+  uint32_t moduleTag = 0;  // the reporting module's, 0 for a fixed message
+  int32_t number = 0;      // counted per module, or the number of the fixed message
+  bool AbortFlag = false;  // set by every report and by the host's abort request
+  bool QuietFlag = false;  // while set, reports raise AbortFlag and leave no trace
+};
+inline ErrorState errors;
+
+void ResetErrorState();
+
+void ReportInternalError(uint32_t moduleTag, int32_t number, int32_t value, const FileSpec* file = nullptr);
+void ReportOutOfMemory(uint32_t moduleTag, int32_t number, uint64_t size, const FileSpec* file = nullptr);
+void ReportSystemError(uint32_t moduleTag, int32_t number, int32_t value, const FileSpec* file = nullptr);
+void ReportPluginError(uint32_t moduleTag, int32_t number, int32_t value, const PString& description,
+                       const FileSpec* file = nullptr);
+void ReportMessage(uint32_t moduleTag, int32_t number, const PString& message,
+                   const FileSpec* file = nullptr);
+
+// The host of the current run; outside a run a record that nobody looks at.
+struct Host {
+  InterfaceRec* record;
+};
+extern Host host;
+void SetHost(InterfaceRec* record);  // null: back to the record that nobody looks at
+
+void CallHost();
+
+// Long loops give the host its turn with this, between rows, bands and chunks; it answers whether to go on.
+inline bool CheckHostCallback() {
+  if (host.record->callbackDue.load(std::memory_order_relaxed) != 0 && !errors.AbortFlag) CallHost();
+  return !errors.AbortFlag;
+}
+
+}  // namespace engine

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+
+// Files by native path. Only regular files count: a folder neither opens nor exists here.
+namespace platform {
+
+enum class FileAccess {
+  read,             // existing; others may read
+  readWrite,        // existing; exclusive
+  write,            // existing; exclusive
+  createReadWrite,  // created, or emptied once the exclusive lock is held
+  createWrite,
+};
+
+constexpr int kNoFile = -1;
+
+int OpenFile(const char* path, FileAccess access);  // kNoFile when the system or another's lock refuses
+bool CloseFile(int file);
+
+// Both move as many bytes as asked unless the file ends or the system fails; the count tells.
+size_t ReadFile(int file, void* bytes, size_t count);
+size_t ReadFileAt(int file, void* bytes, size_t count, int64_t position);  // leaves the file position alone
+size_t WriteFile(int file, const void* bytes, size_t count);
+
+bool SeekFile(int file, int64_t position);
+int64_t FilePosition(int file);  // -1 on failure
+int64_t FileLength(int file);    // -1 on failure
+bool FlushFile(int file);        // down to the disk
+
+bool FileExists(const char* path);
+bool DeleteFile(const char* path);                // refuses a file that is open elsewhere in this system
+bool MoveFile(const char* from, const char* to);  // never replaces a file
+int64_t FreeDiskSpace(const char* folder);        // -1 on failure
+
+// Scenes come from systems that ignore case in file names: the existing file whose path differs from this one
+// only in the case of letters, or an empty text.
+std::string FindFileIgnoringCase(const char* path);
+
+}  // namespace platform

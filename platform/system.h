@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+#include <ctime>
+#include <string>
+
+namespace platform {
+
+uint64_t PhysicalMemory();   // bytes
+uint64_t AvailableMemory();  // bytes that a process can still take
+
+double SteadySeconds();  // a wall clock that is never set back
+int64_t CalendarTime();  // seconds since 1970
+std::tm LocalCalendar(int64_t time);
+
+std::string ProgramPath();  // the running program's own file
+int32_t ProcessId();
+
+}  // namespace platform
