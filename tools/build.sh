@@ -1,3 +1,4 @@
+# shellcheck shell=bash
 # Shared by ./render and ./test: source it from the root of the tree.
 
 install_packages() {

@@ -6,9 +6,7 @@
 namespace engine {
 
 void RfrmFrameDefaults() { frame = FrameState(); }
-void CtrlReadRenderParams() {
-  ReportMessage(0, 0, TempPString("This version of Pellix cannot render frames yet."));
-}
+void CtrlReadRenderParams() { ReportMissingFeature("render frames"); }
 void CtrlRenderFrame(FileSpec*) {}
 
 }  // namespace engine

@@ -1,5 +1,4 @@
-// Until these outputs are built, a command that asks for one stops the run with a message: a job that did not
-// get its pictures must not count as done.
+// Until these outputs are built, a command that asks for one stops the run with a message.
 #include "engine/output/effect_sink.h"
 #include "engine/output/frame_effects.h"
 #include "engine/output/movies.h"
@@ -8,19 +7,15 @@
 
 namespace engine {
 
-static void ReportMissing(const char* feature) {
-  ReportMessage(0, 0, ConcatPStrings(TempPString("This version of Pellix cannot "), TempPString(feature)));
-}
-
-void MblrBlurFrames(FileSpec*, FileSpec*, uint32_t) { ReportMissing("blur frames yet."); }
+void MblrBlurFrames(FileSpec*, FileSpec*, uint32_t) { ReportMissingFeature("blur frames"); }
 void MblrGlowFrame(FileSpec*, FileSpec*, FileSpec*, float, float) {
-  ReportMissing("add glow to frames yet.");
+  ReportMissingFeature("add glow to frames");
 }
-void CvtiConvertSequence(FileSpec*) { ReportMissing("convert image sequences yet."); }
+void CvtiConvertSequence(FileSpec*) { ReportMissingFeature("convert image sequences"); }
 
-void QtutAssembleMovie(FileSpec*, FileSpec*, uint32_t) { ReportMissing("assemble movies yet."); }
-void QvrwMakeObjectMovie(FileSpec*, const ObjectMovieRec&) { ReportMissing("make object movies yet."); }
-void QvrwWarpPanorama(FileSpec*, FileSpec*) { ReportMissing("make panoramas yet."); }
+void QtutAssembleMovie(FileSpec*, FileSpec*, uint32_t) { ReportMissingFeature("assemble movies"); }
+void QvrwMakeObjectMovie(FileSpec*, const ObjectMovieRec&) { ReportMissingFeature("make object movies"); }
+void QvrwWarpPanorama(FileSpec*, FileSpec*) { ReportMissingFeature("make panoramas"); }
 void QtutStopQuickTime() {}
 
 MovieSettingsRec DefaultMovieSettings(bool uncompressed) {

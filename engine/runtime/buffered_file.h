@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <bit>
 #include <cstdint>
 
@@ -65,23 +66,35 @@ uint32_t BfioPeekLong(FileSpec* file);  // 0 when fewer than 4 bytes are left
 // One number, bit for bit.
 template <Number T>
 T BfioReadNumber(FileSpec* file) {
-  BufferedFile& buffer = *file->buffer;
-  if (buffer.valid - buffer.index >= sizeof(T) && !errors.AbortFlag) [[likely]] {
-    const T value = LoadBigEndian<T>(buffer.bytes + buffer.index);
-    buffer.index += sizeof(T);
-    buffer.position += sizeof(T);
-    return value;
+  if (!errors.AbortFlag) [[likely]] {  // a file that did not open has no buffer, but has stopped the run
+    BufferedFile& buffer = *file->buffer;
+    if (buffer.valid - buffer.index >= sizeof(T)) [[likely]] {
+      const T value = LoadBigEndian<T>(buffer.bytes + buffer.index);
+      buffer.index += sizeof(T);
+      buffer.position += sizeof(T);
+      return value;
+    }
   }
   T value;
   BfioReadReversed(file, &value, sizeof value);
   return value;
 }
 
-// Many numbers at once, as fast as the bytes come.
+// Turns big-endian numbers of 1, 2, 4 or 8 bytes into the machine's own.
+void SwapNumbers(void* numbers, uint64_t count, size_t size);
+
+// Many numbers at once, as fast as the bytes come: each piece is still in the processor's cache when its
+// bytes are swapped.
 template <Number T>
 void BfioReadNumbers(FileSpec* file, T* destination, uint64_t count) {
-  BfioReadBlock(file, destination, count * sizeof(T));
-  for (uint64_t i = 0; i < count; ++i) destination[i] = LoadBigEndian<T>(destination + i);
+  constexpr uint64_t kPiece = BufferedFile::kCapacity / sizeof(T);
+  while (count > 0) {
+    const uint64_t piece = std::min(count, kPiece);
+    BfioReadBlock(file, destination, piece * sizeof(T));
+    SwapNumbers(destination, piece, sizeof(T));
+    destination += piece;
+    count -= piece;
+  }
 }
 
 inline uint16_t BfioReadShort(FileSpec* file) { return BfioReadNumber<uint16_t>(file); }

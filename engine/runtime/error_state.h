@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 #include "common/four_char_code.h"
 #include "common/interface_record.h"
@@ -39,6 +40,9 @@ void ReportPluginError(uint32_t moduleTag, int32_t number, int32_t value, const 
                        const FileSpec* file = nullptr);
 void ReportMessage(uint32_t moduleTag, int32_t number, const PString& message,
                    const FileSpec* file = nullptr);
+
+// For what this version of the engine lacks: a job that does not get its pictures must not count as done.
+void ReportMissingFeature(std::string_view feature);
 
 // The host of the current run; outside a run a record that nobody looks at.
 struct Host {

@@ -1,12 +1,15 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 #include "common/pstring.h"
 
-// Every file of the engine is named by a FileSpec. A file that is missing in its folder is looked for in the
-// engine folder, the host program's own. Failing system calls are reported under 'ANIO'; once the run stops,
-// reads and writes do nothing.
+// Every file of the engine is named by a FileSpec. A file to be read that is missing is looked for once more
+// ignoring case, then in the engine folder, the host program's own. A file to be created whose folder refuses
+// it is made in the engine folder instead, where the same path finds it again for the rest of the run.
+// Writing and deleting never touch any other file than these. Failing system calls are reported under 'ANIO';
+// once the run stops, reads and writes do nothing.
 namespace engine {
 
 struct BufferedFile;
@@ -14,6 +17,7 @@ struct BufferedFile;
 struct FileSpec {
   BufferedFile* buffer = nullptr;     // while the file is read or written through a buffer
   char* path = nullptr;               // native, used for every system call
+  char* askedPath = nullptr;          // the path asked for, while `path` is another file found in its place
   char* displayName = nullptr;        // for messages; the path when null
   uint8_t* referenceTable = nullptr;  // the control file's table of file references
   int handle = -1;
@@ -22,8 +26,7 @@ struct FileSpec {
 };
 
 FileSpec* AnioNewFileSpec();
-FileSpec* AnioDuplicateSpec(const FileSpec* file);      // not open; null for null
-void AnioMoveSpec(FileSpec* source, FileSpec* target);  // the target takes over path, handle and flags
+FileSpec* AnioDuplicateSpec(const FileSpec* file);  // not open; null for null
 void AnioFreeFileSpec(FileSpec* file);
 
 // Each makes a FileSpec and answers whether its file exists.
@@ -32,7 +35,7 @@ bool AnioSpecFromPString(const PString& path, FileSpec** file);
 bool AnioOpenDefaultControlFile(FileSpec** file);  // "Pellix.pxq"; null when it is missing
 bool AnioOpenCacheFile(const char* name, FileSpec** file);
 
-// Folders end with a separator, or are empty.
+// Folders end with a separator, or are empty. Their reset also forgets where refused files were made.
 void AnioResetFolders();
 void AnioSetEngineFolder(const char* programPath);
 void AnioSetTempFolder(const FileSpec* file);
@@ -44,15 +47,20 @@ char* AnioJoinPath(const char* folder, const char* name);     // a bare name goe
 char* AnioSiblingPath(const char* folder, const char* name);  // the folder's part, then the name's file name
 char* AnioCopyPath(const char* path);                         // null: the engine folder
 
+// A path up to and with its last separator, and what follows it.
+std::string_view PathFolder(std::string_view path);
+std::string_view PathFileName(std::string_view path);
+
 const char* AnioGetPath(const FileSpec* file);
-void AnioGetPathText(const FileSpec* file, int which, char* buffer,
-                     int32_t* length);  // 0 path, 1 display name
+// Which: 0 the path, 1 the display name. The length goes in as the buffer's size and comes out as the size
+// that the whole text needs, its zero included; without a buffer only that.
+void AnioGetPathText(const FileSpec* file, int which, char* buffer, int32_t* length);
 PString AnioGetFolderName(const FileSpec* file);
 PString AnioGetFileName(const FileSpec* file);
 PString AnioGetDisplayName(const FileSpec* file);
-uint32_t AnioGetTypeCode(
-    const FileSpec* file);  // '.PXQ' for a name.pxq, '????' without extension, 0 if missing
-FileSpec* AnioFindInEngineFolder(const FileSpec* file);
+
+// '.PXQ' for a name.pxq, '????' without extension, 0 for a missing file.
+uint32_t AnioGetTypeCode(const FileSpec* file);
 
 struct PathHash {
   uint32_t first = 0, second = 0;
@@ -69,7 +77,7 @@ bool AnioCreateReadWrite(FileSpec* file);
 bool AnioCreateWrite(FileSpec* file);
 void AnioClose(FileSpec* file);
 
-void AnioRead(FileSpec* file, void* bytes, uint64_t count);
+void AnioRead(FileSpec* file, void* bytes, uint64_t count);  // what cannot be read becomes zeros
 void AnioReadReversed(FileSpec* file, void* bytes, uint64_t count);
 void AnioWrite(FileSpec* file, const void* bytes, uint64_t count);
 int64_t AnioTell(FileSpec* file);
@@ -79,10 +87,14 @@ void AnioFlush(FileSpec* file);
 int64_t AnioGetFileLength(FileSpec* file);
 int64_t AnioFreeDiskSpace(const FileSpec* file);
 
-bool AnioExists(FileSpec* file);  // may turn to the file of that name in the engine folder
-bool AnioFileExists(FileSpec* file);
-bool AnioDelete(FileSpec* file);  // the file at the path itself; true when there was one
+bool AnioExists(FileSpec* file);        // a file to be read: may turn to the one found in its place
+bool AnioFileExists(FileSpec* file);    // the same
+bool AnioOutputExists(FileSpec* file);  // a file to be written or appended to
+bool AnioDelete(FileSpec* file);        // true when there was one
 void AnioRename(FileSpec* file, const FileSpec* target);
+
+// Deletes the file of that name in the folder, null for the temporary one; true when there was one. The
+// FileSpec is made in any case.
 bool AnioDeleteByName(const FileSpec* folder, const char* name, FileSpec** file);
 void AnioDeleteTempFiles(const FileSpec* folder);  // this process's numbered photon maps
 

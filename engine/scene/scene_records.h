@@ -30,15 +30,6 @@ struct GroupInfoRec {
 static_assert(offsetof(GroupInfoRec, name) == 40 && offsetof(GroupInfoRec, transform) == 80 &&
               offsetof(GroupInfoRec, childCount) == 596 && sizeof(GroupInfoRec) == 608);
 
-struct CompactGroupInfoRec {
-  Matrix4d transform;
-  float box[6] = {};
-  uint32_t flags = 0x40000000;
-  ShortName name;
-  uint32_t childCount = 0;
-  uint32_t descendantCount = 0;
-};
-
 struct GroupBlurRec {
   uint32_t flags = 0;
   float streakFactor = 0;
@@ -61,7 +52,7 @@ static_assert(sizeof(OutlineRec) == 28);
 // Surface attributes. Colours are bytes, led by a scalar that belongs to the same term.
 struct AttributeRec {
   uint16_t flags = 0x2200;
-  ColorARGB surface{255, 255, 255, 255};
+  alignas(4) ColorARGB surface{255, 255, 255, 255};
   ColorARGB ambientReflectance{255, 255, 255, 255};
   ColorARGB specular{255, 255, 255, 255};
   float specularExponent = 200;
@@ -77,7 +68,7 @@ struct AttributeRec {
   float specularIntensity = 1;
   float values60[5] = {1, 1, 1, 1, 1};
   uint16_t flags2 = 0;
-  ColorARGB translucency{255, 0, 0, 0};
+  alignas(4) ColorARGB translucency{255, 0, 0, 0};
   float value88 = 1;
   ColorARGB luminous;
   float termAmounts[6] =
@@ -94,8 +85,8 @@ struct AttributeRec {
   ColorARGB absorption;
   float values204[3] = {};
 };
-static_assert(offsetof(AttributeRec, specularExponent) == 16 && offsetof(AttributeRec, lineWidth) == 36 &&
-              offsetof(AttributeRec, flags2) == 80 && offsetof(AttributeRec, termAmounts) == 96 &&
+static_assert(offsetof(AttributeRec, surface) == 4 && offsetof(AttributeRec, lineWidth) == 36 &&
+              offsetof(AttributeRec, translucency) == 84 && offsetof(AttributeRec, termAmounts) == 96 &&
               offsetof(AttributeRec, color176) == 176 && offsetof(AttributeRec, absorption) == 200 &&
               sizeof(AttributeRec) == 216);
 
@@ -178,6 +169,12 @@ struct MorphTargetRec {
 struct DataBlock {
   uint8_t* bytes = nullptr;
   uint64_t size = 0;
+};
+
+// Where a camera or a light stands, now and at the previous point in time.
+struct TransformPairRec {
+  Matrix4d transform;
+  Matrix4d motionTransform;
 };
 
 }  // namespace engine

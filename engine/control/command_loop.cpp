@@ -1,0 +1,325 @@
+#include "engine/control/command_loop.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "common/four_char_code.h"
+#include "engine/control/control_header.h"
+#include "engine/frame/frame_render.h"
+#include "engine/maps/map_cache.h"
+#include "engine/maps/page_cache.h"
+#include "engine/output/effect_sink.h"
+#include "engine/output/frame_effects.h"
+#include "engine/output/movies.h"
+#include "engine/output/render_layers.h"
+#include "engine/runtime/control_input.h"
+#include "engine/runtime/error_state.h"
+#include "engine/runtime/frame_state.h"
+#include "engine/runtime/heaps.h"
+#include "engine/runtime/run_state.h"
+#include "engine/runtime/status_panel.h"
+#include "engine/shading/shadow_buffers.h"
+#include "platform/system.h"
+
+namespace engine {
+
+constexpr uint32_t kTag = FourCC("CTRL");
+
+static uint32_t ReadWord() { return BfioReadLong(control.file); }
+static float ReadFloat() { return BfioReadFloat(control.file); }
+
+// A file that a command names, by a word that is an index into the table of references.
+class NamedFile {
+ public:
+  NamedFile() {
+    const uint32_t index = ReadWord();
+    if (!errors.AbortFlag) AnioResolveReference(control.file, index, &file);
+  }
+  ~NamedFile() { AnioFreeFileSpec(file); }
+  NamedFile(const NamedFile&) = delete;
+  NamedFile& operator=(const NamedFile&) = delete;
+
+  operator FileSpec*() const { return file; }
+  FileSpec* Keep() { return std::exchange(file, nullptr); }
+
+ private:
+  FileSpec* file = nullptr;
+};
+
+// Frees what a frame leaves on the general heap.
+class FrameMemory {
+ public:
+  explicit FrameMemory(int32_t errorNumber) : mark(EngineAlloc(kMarkSize)) {
+    if (!mark) ReportOutOfMemory(kTag, errorNumber, kMarkSize);
+  }
+  ~FrameMemory() {
+    if (mark) EngineFreeAll(mark);
+  }
+  FrameMemory(const FrameMemory&) = delete;
+  FrameMemory& operator=(const FrameMemory&) = delete;
+
+ private:
+  static constexpr uint64_t kMarkSize = 4;
+  void* mark;
+};
+
+// Nothing cached may outlive the file that it was made from.
+static void ForgetContents(const FileSpec* file) {
+  if (errors.AbortFlag) return;
+  TrtnDropMapsOfFile(file);
+  ShdoDropBuffersOfFile(file);
+}
+
+// ---- Counting frames ----
+
+struct FrameKind {
+  bool temporary;  // for later commands: no frame of the animation
+  bool shown;      // in the host's preview and statistics
+};
+
+static void SetKind(FrameKind kind) {
+  run.animation.temporaryRender = kind.temporary;
+  run.animation.showRender = kind.shown;
+}
+
+static void BeginCountedFrame() {
+  if (!errors.AbortFlag && run.animation.frameCounter == 0) StatusFrameCountersRange();
+}
+
+static void EndFrame() {
+  if (!frame.settings.fieldRendering || frame.settings.secondField) PostStatusEvent(kStatusFrameTimes);
+  AnimationState& animation = run.animation;
+  if (animation.temporaryRender) return;
+  ++animation.frameCounter;
+  if (animation.frameCounter < animation.frameCount) StatusFrameCountersCurrent();
+}
+
+// ---- Commands ----
+
+static void FreeAnimationFiles() {
+  AnimationState& animation = run.animation;
+  for (FileSpec** file : {&animation.output, &animation.temporaryFolder, &animation.fieldFile}) {
+    AnioFreeFileSpec(std::exchange(*file, nullptr));
+  }
+}
+
+static void MakeFieldFile() {
+  char* path = AnioSiblingPath(nullptr, "Field.temp");
+  AnioSpecFromPath(path, &run.animation.fieldFile);
+  EngineFree(path);
+}
+
+static void BeginAnimation() {
+  constexpr uint64_t kMinimumMemory = 460300;
+
+  FreeAnimationFiles();
+  AnimationState& animation = run.animation;
+  animation.frameCounter = 0;
+  animation.firstFrame = int32_t(ReadWord());
+  animation.frameCount = ReadWord();
+  ReadWord();
+  animation.effectFrameTableSize = ReadWord();
+  animation.frameStep = int32_t(ReadWord());
+  BfioReadDouble(control.file);
+  animation.temporaryFolder = NamedFile().Keep();
+  AnioSetTempFolder(animation.temporaryFolder);
+  animation.output = NamedFile().Keep();
+  if (errors.AbortFlag) return;
+
+  if (!run.effects.active) AnioDelete(animation.output);
+  animation.minimumMemory = std::max<uint64_t>(ReadWord(), kMinimumMemory);
+  if (animation.minimumMemory >= HeapGetStats().budget) {
+    ReportOutOfMemory(kTag, 39, animation.minimumMemory);
+  }
+  if (errors.AbortFlag) return;
+
+  ForgetContents(animation.output);
+  MakeFieldFile();
+  StatusFrameCountersInit();
+}
+
+enum class Preview { leave, outline };
+
+static void RenderFrame(int32_t memoryError, Preview preview) {
+  const FrameMemory memory(memoryError);
+  const NamedFile output;
+  ForgetContents(output);
+  RfrmFrameDefaults();  // in any case: the clean-up must not meet records of the last frame
+  if (!errors.AbortFlag) CtrlReadRenderParams();
+  if (!errors.AbortFlag && preview == Preview::outline) PostStatusEvent(kStatusPreviewFrame);
+  if (!run.animation.temporaryRender) BeginCountedFrame();
+  CtrlRenderFrame(output);  // also when the run stops, for its clean-up
+}
+
+static void RenderMain() {
+  const AnimationState& animation = run.animation;
+  if (animation.frameCounter >= animation.frameCount) {
+    return ReportInternalError(kTag, 41, int32_t(animation.frameCounter + 1));
+  }
+  SetKind({.temporary = false, .shown = true});
+  RenderFrame(42, Preview::outline);
+  EndFrame();
+}
+
+static bool ShowsTemporaryRenders() { return host.record->showTemporaryRenders != 0; }
+
+static void RenderTemporary() {
+  SetKind({.temporary = true, .shown = ShowsTemporaryRenders()});
+  RenderFrame(43, ShowsTemporaryRenders() ? Preview::outline : Preview::leave);
+}
+
+static void RenderForBlur() {
+  SetKind({.temporary = true, .shown = true});
+  RenderFrame(44, Preview::leave);
+}
+
+static void RenderForGlow() {
+  SetKind({.temporary = true, .shown = ShowsTemporaryRenders()});
+  run.animation.glowGroup = int32_t(ReadWord());
+  RenderFrame(45, Preview::leave);
+  run.animation.glowGroup = 0;
+}
+
+// For commands that make a frame of finished ones; false when the run stops.
+static bool BeginOutput(const FileSpec* output) {
+  if (!run.animation.temporaryRender) BeginCountedFrame();
+  if (errors.AbortFlag) return false;
+  StatusOpenOutput(output);
+  ForgetContents(output);
+  return !errors.AbortFlag;
+}
+
+static void BlurFrames() {
+  const NamedFile source, output;
+  const uint32_t subFrames = ReadWord();
+  if (BeginOutput(output)) MblrBlurFrames(source, output, subFrames);
+  EndFrame();
+}
+
+static void Blur() {
+  SetKind({.temporary = false, .shown = true});
+  BlurFrames();
+}
+
+static void BlurTemporary() {
+  SetKind({.temporary = true, .shown = true});
+  BlurFrames();
+}
+
+static void GlowFrame() {
+  const NamedFile source, glow, output;
+  const float amount = ReadFloat();
+  const float size = ReadFloat();
+  ReadLayersChunk();
+  if (BeginOutput(output)) MblrGlowFrame(source, glow, output, amount, size);
+  EndFrame();
+  LayrFinishFrame();
+  LayrEndRun();
+}
+
+static void Glow() {
+  SetKind({.temporary = false, .shown = true});
+  GlowFrame();
+}
+
+static void GlowTemporary() {
+  SetKind({.temporary = true, .shown = ShowsTemporaryRenders()});
+  GlowFrame();
+}
+
+static void MakePanorama() {
+  SetKind({.temporary = false, .shown = true});
+  const NamedFile source, output;
+  if (BeginOutput(output)) QvrwWarpPanorama(source, output);
+  EndFrame();
+}
+
+static void Convert() {
+  const NamedFile file;
+  ForgetContents(file);
+  if (!errors.AbortFlag) CvtiConvertSequence(file);
+}
+
+static void AssembleMovie() {
+  const NamedFile soundSource, movie;
+  const uint32_t options = ReadWord();
+  if (!errors.AbortFlag) QtutAssembleMovie(soundSource, movie, options);
+}
+
+static void MakeObjectMovie() {
+  const NamedFile output;
+  ObjectMovieRec settings;
+  for (uint32_t& word : settings.words) word = ReadWord();
+  for (float& value : settings.values) value = ReadFloat();
+  ForgetContents(output);
+  if (!errors.AbortFlag) QvrwMakeObjectMovie(output, settings);
+}
+
+static void Delete() {
+  const uint32_t index = ReadWord();
+  if (errors.AbortFlag) return;
+  FileSpec* file = nullptr;
+  if (AnioDeleteReference(control.file, index, &file)) ForgetContents(file);
+  AnioFreeFileSpec(file);
+}
+
+static void SkipMessage() {
+  const uint32_t length = ReadWord();
+  if (length == 0) return;
+  // Reading the last byte notices a file that ends inside the message.
+  BfioSkip(control.file, int64_t(length) - 1);
+  BfioReadByte(control.file);
+}
+
+struct Command {
+  uint32_t code;
+  void (*execute)();
+};
+
+constexpr Command kCommands[] = {
+    {FourCC("INIT"), BeginAnimation},  {FourCC("MAIN"), RenderMain},
+    {FourCC("TEMP"), RenderTemporary}, {FourCC("BTMP"), RenderForBlur},
+    {FourCC("GTMP"), RenderForGlow},   {FourCC("BLUR"), Blur},
+    {FourCC("BLUT"), BlurTemporary},   {FourCC("GLOW"), Glow},
+    {FourCC("GLOT"), GlowTemporary},   {FourCC("CONV"), Convert},
+    {FourCC("DELT"), Delete},          {FourCC("MESG"), SkipMessage},
+    {FourCC("QTAS"), AssembleMovie},   {FourCC("QTOB"), MakeObjectMovie},
+    {FourCC("QTVR"), MakePanorama},
+};
+
+// ---- The run ----
+
+static void ExecuteCommands() {
+  while (CheckHostCallback() && !BfioAtEnd(control.file)) {
+    const uint32_t code = ReadWord();
+    if (errors.AbortFlag || code == FourCC("QUIT")) return;
+    const Command* command = std::ranges::find(kCommands, code, &Command::code);
+    if (command == std::end(kCommands)) return ReportInternalError(kTag, 46, int32_t(code));
+    command->execute();
+  }
+}
+
+static void EndAnimation() {
+  CallHost();  // due or not, to show how it ended
+  TrtnDropUnusedMaps();
+  ShdoDropUnusedBuffers();
+  CacbFlushAll();
+  CacbSavePageFile();
+  if (run.animation.temporaryFolder) AnioDeleteTempFiles(run.animation.temporaryFolder);
+  FreeAnimationFiles();
+}
+
+void CtrlRunCommands() {
+  run.animation.startTime = platform::CalendarTime();
+  CtrlReadHeader();
+  if (!errors.AbortFlag) {
+    PostStatusEvent(kStatusReset);
+    PostStatusEvent(kStatusFrameTimes);
+    CacbLoadPageFile();
+    ExecuteCommands();
+    EndAnimation();
+  }
+  if (run.effects.active) errors.AbortFlag ? EFXSinkAbort() : EFXSinkFinish();
+}
+
+}  // namespace engine

@@ -1,0 +1,365 @@
+#include "engine/runtime/file_spec.h"
+
+#include <algorithm>
+#include <cstring>
+#include <filesystem>
+#include <map>
+#include <string>
+
+#include "common/byte_order.h"
+#include "common/four_char_code.h"
+#include "engine/runtime/error_state.h"
+#include "engine/runtime/heaps.h"
+#include "platform/files.h"
+#include "platform/system.h"
+
+namespace engine {
+namespace {
+
+using platform::FileAccess;
+
+constexpr uint32_t kModule = FourCC("ANIO");
+
+struct FileLayer {
+  std::string engineFolder, tempFolder;
+  std::map<std::string, std::string> standIns;  // refused path -> the file made for it in the engine folder
+};
+FileLayer layer;
+
+}  // namespace
+
+// ---- Folders ----
+
+void AnioResetFolders() { layer = {}; }
+
+void AnioSetEngineFolder(const char* programPath) {
+  AnioResetFolders();
+  if (programPath) layer.engineFolder = layer.tempFolder = PathFolder(programPath);
+}
+
+void AnioSetTempFolder(const FileSpec* file) {
+  const char* path = AnioGetPath(file);
+  layer.tempFolder = path && *path ? PathFolder(path) : std::string_view(layer.engineFolder);
+}
+
+const char* AnioGetEngineFolder() { return layer.engineFolder.c_str(); }
+const char* AnioGetTempFolder() { return layer.tempFolder.c_str(); }
+
+// ---- Making and freeing ----
+
+namespace {
+
+char* CopyText(std::string_view text) {
+  auto* copy = static_cast<char*>(EngineAlloc(text.size() + 1));
+  if (!copy) {
+    ReportOutOfMemory(kModule, 1, text.size() + 1);
+    return nullptr;
+  }
+  std::copy(text.begin(), text.end(), copy);
+  copy[text.size()] = 0;
+  return copy;
+}
+
+char* CopyText(const char* text) { return text ? CopyText(std::string_view(text)) : nullptr; }
+
+// The path becomes the FileSpec's own.
+FileSpec* NewSpecAt(char* path) {
+  FileSpec* file = AnioNewFileSpec();
+  if (!file) {
+    EngineFree(path);
+    return nullptr;
+  }
+  file->path = path;
+  file->displayName = CopyText(path);
+  return file;
+}
+
+}  // namespace
+
+char* AnioCopyPath(const char* path) { return CopyText(path ? path : AnioGetEngineFolder()); }
+
+FileSpec* AnioNewFileSpec() {
+  FileSpec* file = EngineNew<FileSpec>();
+  if (!file) ReportOutOfMemory(kModule, 1, sizeof(FileSpec));
+  return file;
+}
+
+FileSpec* AnioDuplicateSpec(const FileSpec* file) {
+  FileSpec* copy = file ? AnioNewFileSpec() : nullptr;
+  if (!copy) return nullptr;
+  copy->path = CopyText(file->path);
+  copy->askedPath = CopyText(file->askedPath);
+  copy->displayName = CopyText(file->displayName);
+  copy->exists = file->exists;
+  return copy;
+}
+
+void AnioFreeFileSpec(FileSpec* file) {
+  if (!file) return;
+  AnioClose(file);
+  EngineFree(file->referenceTable);
+  EngineFree(file->path);
+  EngineFree(file->askedPath);
+  EngineFree(file->displayName);
+  EngineFree(file);
+}
+
+bool AnioSpecFromPath(const char* path, FileSpec** file) {
+  *file = NewSpecAt(AnioJoinPath(nullptr, path));
+  return AnioExists(*file);
+}
+
+bool AnioSpecFromPString(const PString& path, FileSpec** file) {
+  return AnioSpecFromPath(std::string(path.View()).c_str(), file);
+}
+
+bool AnioOpenDefaultControlFile(FileSpec** file) {
+  if (AnioSpecFromPath("Pellix.pxq", file)) return true;
+  AnioFreeFileSpec(*file);
+  *file = nullptr;
+  return false;
+}
+
+bool AnioOpenCacheFile(const char* name, FileSpec** file) {
+  return AnioSpecFromPath(name && *name ? name : "CachePageFile", file);
+}
+
+// ---- Which file a path means ----
+
+namespace {
+
+void TurnTo(FileSpec* file, const std::string& path) {
+  char* copy = CopyText(path);
+  if (!copy) return;
+  if (file->askedPath) {
+    EngineFree(file->path);
+  } else {
+    file->askedPath = file->path;
+  }
+  file->path = copy;
+}
+
+// The file that reading opens for a path; an empty text when there is none.
+std::string FindReadable(const FileSpec* file) {
+  if (!file || !file->path) return {};
+  const std::string path = file->path;
+  const auto standIn = layer.standIns.find(path);
+  if (standIn != layer.standIns.end() && platform::FileExists(standIn->second.c_str())) {
+    return standIn->second;
+  }
+  for (const std::string& candidate : {path, layer.engineFolder + std::string(PathFileName(path))}) {
+    if (platform::FileExists(candidate.c_str())) return candidate;
+    const std::string found = platform::FindFileIgnoringCase(candidate.c_str());
+    if (!found.empty()) return found;
+  }
+  return {};
+}
+
+bool TurnToReadable(FileSpec* file) {
+  const std::string found = FindReadable(file);
+  if (found.empty()) return false;
+  if (found != file->path) TurnTo(file, found);
+  return file->exists = true;
+}
+
+// A namesake that reading has found is somebody else's file: what writes or deletes goes back to the path
+// asked for.
+void TurnToWritable(FileSpec* file) {
+  if (file->askedPath) {
+    EngineFree(file->path);
+    file->path = file->askedPath;
+    file->askedPath = nullptr;
+    file->exists = false;
+  }
+  if (!file->path) return;
+  const auto standIn = layer.standIns.find(file->path);
+  if (standIn != layer.standIns.end()) TurnTo(file, standIn->second);
+}
+
+}  // namespace
+
+bool AnioExists(FileSpec* file) { return file && (file->exists || TurnToReadable(file)); }
+bool AnioFileExists(FileSpec* file) { return AnioExists(file); }
+
+uint32_t AnioGetTypeCode(const FileSpec* file) {
+  if (!file || (!file->exists && FindReadable(file).empty())) return 0;
+  const PString name = UpperCasePStringCopy(AnioGetFileName(file));
+  const std::string_view text = name.View();
+  return text.size() >= 5 && text[text.size() - 4] == '.' ? LoadBigEndian<uint32_t>(&text[text.size() - 4])
+                                                          : FourCC("????");
+}
+
+bool AnioOutputExists(FileSpec* file) {
+  if (!file) return false;
+  TurnToWritable(file);
+  return file->exists = file->path && platform::FileExists(file->path);
+}
+
+// ---- Opening and closing ----
+
+namespace {
+
+bool TryOpen(FileSpec* file, FileAccess access) {
+  file->handle = file->path ? platform::OpenFile(file->path, access) : platform::kNoFile;
+  file->open = file->handle != platform::kNoFile;
+  if (file->open) file->exists = true;
+  return file->open;
+}
+
+bool Open(FileSpec* file, FileAccess access) {
+  if (TryOpen(file, access)) return true;
+  ReportSystemError(kModule, 9, 1, file);
+  return false;
+}
+
+bool OpenToWrite(FileSpec* file, FileAccess access) {
+  TurnToWritable(file);
+  return Open(file, access);
+}
+
+// The stand-in must be a new file: one of that name in the engine folder belongs to somebody else.
+bool Create(FileSpec* file, FileAccess access) {
+  if (errors.AbortFlag) return false;  // creating may empty a file that nobody would fill again
+  TurnToWritable(file);
+  if (TryOpen(file, access)) return true;
+  if (file->path && !layer.engineFolder.empty()) {
+    const std::string refused = file->path;
+    const std::string standIn = layer.engineFolder + std::string(PathFileName(refused));
+    if (!platform::FileExists(standIn.c_str())) {
+      TurnTo(file, standIn);
+      if (TryOpen(file, access)) {
+        layer.standIns[refused] = standIn;
+        return true;
+      }
+      TurnToWritable(file);
+    }
+  }
+  ReportSystemError(kModule, 9, 1, file);
+  return false;
+}
+
+}  // namespace
+
+bool AnioOpenRead(FileSpec* file) {
+  TurnToReadable(file);
+  return Open(file, FileAccess::read);
+}
+
+bool AnioOpenReadWrite(FileSpec* file) { return OpenToWrite(file, FileAccess::readWrite); }
+bool AnioOpenWrite(FileSpec* file) { return OpenToWrite(file, FileAccess::write); }
+bool AnioCreateReadWrite(FileSpec* file) { return Create(file, FileAccess::createReadWrite); }
+bool AnioCreateWrite(FileSpec* file) { return Create(file, FileAccess::createWrite); }
+
+void AnioClose(FileSpec* file) {
+  if (!file || !file->open) return;
+  file->open = false;
+  if (!platform::CloseFile(file->handle)) ReportSystemError(kModule, 14, 1, file);
+  file->handle = platform::kNoFile;
+}
+
+// ---- Bytes and positions ----
+
+void AnioRead(FileSpec* file, void* bytes, uint64_t count) {
+  if (count == 0) return;
+  const size_t got = errors.AbortFlag ? 0 : platform::ReadFile(file->handle, bytes, count);
+  if (got == count) return;
+  std::memset(static_cast<uint8_t*>(bytes) + got, 0, count - got);
+  ReportSystemError(kModule, 15, int32_t(got), file);
+}
+
+void AnioReadReversed(FileSpec* file, void* bytes, uint64_t count) {
+  AnioRead(file, bytes, count);
+  auto* first = static_cast<uint8_t*>(bytes);
+  std::reverse(first, first + count);
+}
+
+void AnioWrite(FileSpec* file, const void* bytes, uint64_t count) {
+  if (errors.AbortFlag || count == 0) return;
+  if (platform::WriteFile(file->handle, bytes, count) != count) ReportSystemError(kModule, 16, 1, file);
+}
+
+int64_t AnioTell(FileSpec* file) {
+  if (!file->open) return 0;
+  const int64_t position = platform::FilePosition(file->handle);
+  if (position < 0) ReportSystemError(kModule, 29, 1, file);
+  return std::max<int64_t>(position, 0);
+}
+
+void AnioSeek(FileSpec* file, int64_t position) {
+  if (file->open && !platform::SeekFile(file->handle, position)) ReportSystemError(kModule, 3, 1, file);
+}
+
+void AnioSeekWrite(FileSpec* file, int64_t position) {
+  if (file->open && !platform::SeekFile(file->handle, position)) ReportSystemError(kModule, 6, 1, file);
+}
+
+void AnioFlush(FileSpec* file) {
+  if (file->open && !platform::FlushFile(file->handle)) ReportSystemError(kModule, 8, 1, file);
+}
+
+int64_t AnioGetFileLength(FileSpec* file) {
+  const bool wasOpen = file->open;
+  if (!wasOpen && !AnioOpenRead(file)) return 0;
+  const int64_t length = platform::FileLength(file->handle);
+  if (length < 0) ReportSystemError(kModule, 5, 1, file);
+  if (!wasOpen) AnioClose(file);
+  return std::max<int64_t>(length, 0);
+}
+
+// The folder of a file yet to be written may still be missing: the nearest one above it tells.
+int64_t AnioFreeDiskSpace(const FileSpec* file) {
+  const char* path = AnioGetPath(file);
+  std::string folder(PathFolder(path ? path : ""));
+  for (;;) {
+    const int64_t bytes = platform::FreeDiskSpace(folder.empty() ? "." : folder.c_str());
+    if (bytes >= 0) return bytes;
+    if (folder.empty()) break;
+    folder.pop_back();
+    folder = PathFolder(folder);
+  }
+  ReportSystemError(kModule, 27, 0, file);
+  return 0;
+}
+
+// ---- Deleting and moving ----
+
+bool AnioDelete(FileSpec* file) {
+  const bool existed = AnioOutputExists(file);
+  if (existed) {
+    platform::DeleteFile(file->path);
+    file->exists = false;
+  }
+  return existed;
+}
+
+bool AnioDeleteByName(const FileSpec* folder, const char* name, FileSpec** file) {
+  *file = NewSpecAt(AnioSiblingPath(AnioGetPath(folder), name));
+  return AnioDelete(*file);
+}
+
+void AnioRename(FileSpec* file, const FileSpec* target) {
+  AnioClose(file);
+  if (!file->path || !target->path || !platform::MoveFile(file->path, target->path)) {
+    ReportSystemError(kModule, 28, 1, file);
+    return;
+  }
+  std::erase_if(layer.standIns, [&](const auto& entry) { return entry.second == file->path; });
+  for (char* old : {file->path, file->askedPath, file->displayName}) EngineFree(old);
+  file->path = CopyText(target->path);
+  file->askedPath = CopyText(target->askedPath);
+  file->displayName = CopyText(target->displayName);
+}
+
+void AnioDeleteTempFiles(const FileSpec* folder) {
+  const char* path = AnioGetPath(folder);
+  const std::string start = "photon_" + std::to_string(platform::ProcessId()) + "_temp";
+  std::error_code error;
+  std::filesystem::directory_iterator entry(path ? PathFolder(path) : std::string_view(layer.tempFolder),
+                                            error);
+  for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
+    const std::string name = entry->path().filename();
+    if (name.starts_with(start) && name.ends_with(".phm")) platform::DeleteFile(entry->path().c_str());
+  }
+}
+
+}  // namespace engine

@@ -1,0 +1,195 @@
+#include "engine/runtime/heaps.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <numeric>
+#include <utility>
+
+#include "platform/system.h"
+
+namespace engine {
+namespace {
+
+constexpr uint64_t kLargestBlock = uint64_t{1} << 62;  // leaves room to add sizes without wrapping
+
+// Stands in front of the caller's bytes and keeps them aligned for any data.
+struct alignas(16) Block {
+  Block* newer;
+  Block* older;
+  uint64_t size;
+};
+static_assert(sizeof(Block) == 32);
+
+struct Heap {
+  Block* newest = nullptr;
+};
+
+struct HeapState {
+  Heap general, plugins, cache;
+  HeapStats stats;
+  uint64_t reservedBytes = 0;
+  PurgeCallback purge = nullptr;
+};
+HeapState heaps;
+
+Block* BlockOf(void* bytes) { return static_cast<Block*>(bytes) - 1; }
+
+// Makes the neighbours of a block see another one in its place.
+void Relink(Heap& heap, const Block& block, Block* seenByNewer, Block* seenByOlder) {
+  (block.newer ? block.newer->older : heap.newest) = seenByNewer;
+  if (block.older) block.older->newer = seenByOlder;
+}
+
+bool Purge(uint64_t size) { return heaps.purge && heaps.purge(size); }
+
+void* HeapAlloc16(Heap& heap, uint64_t size) {
+  HeapStats& stats = heaps.stats;
+  const uint64_t footprint = HeapFootprint(size);
+  if (size == 0 || footprint > stats.budget) return nullptr;
+  while (stats.usedBytes + footprint > stats.budget) {
+    if (!Purge(size)) return nullptr;
+  }
+  auto* block = static_cast<Block*>(std::malloc(sizeof(Block) + size));
+  if (!block) return nullptr;
+  *block = {nullptr, heap.newest, size};
+  Relink(heap, *block, block, block);
+  stats.usedBytes += footprint;
+  stats.requestedBytes += size;
+  ++stats.blockCount;
+  return block + 1;
+}
+
+void HeapFree16(Heap& heap, void* bytes) {
+  if (!bytes) return;
+  Block* block = BlockOf(bytes);
+  Relink(heap, *block, block->older, block->newer);
+  heaps.stats.usedBytes -= HeapFootprint(block->size);
+  heaps.stats.requestedBytes -= block->size;
+  --heaps.stats.blockCount;
+  std::free(block);
+}
+
+void* HeapRealloc16(Heap& heap, void* bytes, uint64_t size) {
+  if (!bytes) return HeapAlloc16(heap, size);
+  if (size == 0) HeapFree16(heap, bytes);
+  if (size == 0 || size > kLargestBlock) return nullptr;
+  void* moved;
+  while (!(moved = std::realloc(BlockOf(bytes), sizeof(Block) + size))) {
+    if (!Purge(size)) return nullptr;
+  }
+  auto* block = static_cast<Block*>(moved);
+  Relink(heap, *block, block, block);
+  heaps.stats.usedBytes += HeapFootprint(size) - HeapFootprint(block->size);
+  heaps.stats.requestedBytes += size - block->size;
+  block->size = size;
+  return block + 1;
+}
+
+void HeapFreeAll(Heap& heap, void* mark) {
+  for (bool done = false; heap.newest && !done;) {
+    void* newest = heap.newest + 1;
+    done = newest == mark;
+    HeapFree16(heap, newest);
+  }
+}
+
+}  // namespace
+
+void* EngineAlloc(uint64_t size) { return HeapAlloc16(heaps.general, size); }
+void* PluginAlloc(uint64_t size) { return HeapAlloc16(heaps.plugins, size); }
+void* CacheAlloc(uint64_t size) { return HeapAlloc16(heaps.cache, size); }
+void EngineFree(void* block) { HeapFree16(heaps.general, block); }
+void PluginFree(void* block) { HeapFree16(heaps.plugins, block); }
+void CacheFree(void* block) { HeapFree16(heaps.cache, block); }
+void* EngineRealloc(void* block, uint64_t size) { return HeapRealloc16(heaps.general, block, size); }
+void* PluginRealloc(void* block, uint64_t size) { return HeapRealloc16(heaps.plugins, block, size); }
+void EngineFreeAll(void* mark) { HeapFreeAll(heaps.general, mark); }
+void PluginFreeAll(void* mark) { HeapFreeAll(heaps.plugins, mark); }
+
+// ---- Accounts ----
+
+uint64_t HeapBlockSize(const void* block) { return block ? static_cast<const Block*>(block)[-1].size : 0; }
+
+uint64_t HeapFootprint(uint64_t size) {
+  constexpr uint64_t kCountedHeader = 16;
+  return size > kLargestBlock ? UINT64_MAX : ((size + 15) & ~uint64_t{15}) + kCountedHeader;
+}
+
+HeapStats HeapGetStats() { return heaps.stats; }
+
+// Blocks that grew may have passed the budget.
+static uint64_t BudgetLeft() {
+  const HeapStats& stats = heaps.stats;
+  return stats.budget - std::min(stats.usedBytes, stats.budget);
+}
+
+bool HeapReserve(int64_t size) {
+  const bool give = size < 0;
+  const uint64_t wanted = give ? 0 - uint64_t(size) : uint64_t(size);
+  const uint64_t amount = std::min(wanted, give ? heaps.reservedBytes : BudgetLeft());
+  const uint64_t change = give ? 0 - amount : amount;
+  heaps.reservedBytes += change;
+  heaps.stats.usedBytes += change;
+  return amount == wanted;
+}
+
+uint64_t HeapReserved() { return heaps.reservedBytes; }
+
+uint64_t HeapFreeBudget() {
+  const uint64_t left = BudgetLeft() & ~uint64_t{15};
+  return left - std::min(left, HeapFootprint(0));
+}
+
+// ---- The largest block ----
+
+void* AllocLargestBlock(uint64_t minimum, uint64_t* size) {
+  if (void* whole = EngineAlloc(*size)) return whole;
+  void* block = EngineAlloc(minimum);
+  if (!block) return nullptr;
+  uint64_t low = minimum, high = *size;
+  for (int i = 0; i < 10; ++i) {
+    EngineFree(block);
+    const uint64_t middle = std::midpoint(low, high);
+    block = EngineAlloc(middle);
+    (block ? low : high) = middle;
+  }
+  *size = low;
+  return block ? block : EngineAlloc(low);
+}
+
+void* AllocLargestNoPurge(uint64_t minimum, uint64_t* size) {
+  const PurgeCallback purge = std::exchange(heaps.purge, nullptr);
+  void* block = AllocLargestBlock(minimum, size);
+  heaps.purge = purge;
+  return block;
+}
+
+// ---- Life of the heaps ----
+
+void SetPurgeCallback(PurgeCallback callback) { heaps.purge = callback; }
+
+void InitHeaps(uint64_t budget) {
+  heaps = HeapState();
+  heaps.stats.budget = std::min(budget ? budget : MemoryBudget(0), kLargestBlock);
+}
+
+void FreeAllHeaps() {
+  for (Heap* heap : {&heaps.general, &heaps.plugins, &heaps.cache}) HeapFreeAll(*heap, nullptr);
+  heaps.stats.usedBytes = heaps.reservedBytes = 0;
+}
+
+static uint64_t ComputeBudget(uint64_t reserve) {
+  constexpr uint64_t kDefaultReserve = 131072;
+  if (reserve == 0) reserve = kDefaultReserve;
+  const auto share = uint64_t(double(platform::PhysicalMemory()) * 0.8);
+  return share < reserve ? 1 : share - reserve;
+}
+
+uint64_t MemoryBudget(uint64_t reserve) {
+  static const uint64_t budget = ComputeBudget(reserve);
+  return budget;
+}
+
+uint64_t AvailableVirtualMemory() { return platform::AvailableMemory(); }
+
+}  // namespace engine

@@ -1,0 +1,69 @@
+#include "engine/runtime/shared_tables.h"
+
+#include <algorithm>
+
+#include "engine/runtime/heaps.h"
+
+namespace engine {
+
+// The lowest bit of a row and column weighs most, so that neighbouring thresholds lie far apart.
+void PlixBuildDitherMatrix() {
+  constexpr uint32_t kOrder[2][2] = {{0, 2}, {3, 1}};
+  for (int row = 0; row < 16; ++row) {
+    for (int column = 0; column < 16; ++column) {
+      uint32_t rank = 0;
+      for (int bit = 0; bit < 4; ++bit) rank = 4 * rank + kOrder[row >> bit & 1][column >> bit & 1];
+      tables.DitherMatrix[row][column] = std::min(rank + 1, 255u);
+    }
+  }
+}
+
+// Draws points of the square from -1 to 1 until 2048 have fallen into the unit circle. Nobody keeps them,
+// but all later draws of a run start from the state that they leave.
+static uint32_t DrawUnitCircle(uint32_t state) {
+  const auto draw = [&state] {
+    state = NextRandom(state);
+    return int32_t(state) * 0x1p-31;
+  };
+  for (int inside = 0; inside < 2048;) {
+    const double x = draw();
+    const double y = draw();
+    if (x * x + y * y < 1) ++inside;
+  }
+  return state;
+}
+
+bool PlixBuildRandomTables() {
+  tables.EngineRandomState = 1;
+  if (!InitLatticeNoise(CacheAlloc, &tables.EngineRandomState)) return false;
+  uint32_t state = tables.EngineRandomState;
+  for (float& value : tables.RandomFloatTable) {
+    state = NextRandom(state);
+    value = float(state >> 24) / 256;
+  }
+  tables.EngineRandomState = DrawUnitCircle(state);
+  return true;
+}
+
+void BuildByteFractionTable() {
+  for (int i = 0; i < 256; ++i) tables.ByteFractionTable[i] = float(i) * (1.0f / 255);
+}
+
+bool InitLatticeNoise(void* (*allocate)(uint64_t), uint32_t* seed) {
+  latticeNoise = static_cast<float*>(allocate(kLatticeNoiseSize * sizeof(float)));
+  if (!latticeNoise) return false;
+  uint32_t state = seed ? *seed : 1;
+  for (int i = 0; i < kLatticeNoiseSize; ++i) {
+    state = NextRandom(state);
+    latticeNoise[i] = float(state * 2.328306436e-10);
+  }
+  if (seed) *seed = state;
+  return true;
+}
+
+void FreeLatticeNoise(void (*release)(void*)) {
+  if (release) release(latticeNoise);
+  latticeNoise = nullptr;
+}
+
+}  // namespace engine

@@ -1,0 +1,140 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/runtime/math_types.h"
+
+namespace engine {
+
+struct AreaLightSampler;
+struct FacetRec;
+struct FalloffRec;
+struct FlareRec;
+struct GroupRec;
+struct LightAccumulation;
+struct LightResponseCurve;
+struct LightVolumeRec;
+struct MapLayerRec;
+struct ShadowSettingsRec;
+
+enum LightFlag : uint32_t {
+  kLightRange = 1u << 0,
+  kLightSpot = 1u << 1,
+  kLightVolume = 1u << 2,
+  kLightGlow = 1u << 3,
+  kLightShadowBuffer = 1u << 4,
+  kLightLine = 1u << 5,
+  kLightFlare = 1u << 6,
+  kLightFlareVisible = 1u << 7,
+  kLightProjectedMap = 1u << 8,
+  kLightFlareScaled = 1u << 11,
+  kLightFlareInFront = 1u << 13,
+  kLightExtendedMap = 1u << 14,
+  kLightRayTracedShadows = 1u << 16,
+  kLightParallel = 1u << 17,
+  kLightShadowRange = 1u << 18,
+  kLightSampledShadows = 1u << 19,
+  kLightInverseVolumeShadows = 1u << 20,
+  kLightNoDiffuse = 1u << 29,
+  kLightNoSpecular = 1u << 30,
+};
+
+enum LightFlag2 : uint32_t {
+  kLightAmbient = 1u << 0,
+  kLightInverseSquare = 1u << 2,
+  kLightConeShaped = 1u << 3,    // the cone's exponent is not 1
+  kLightConeSoft = 1u << 4,      // the exponent is 1 or more
+  kLightTranslucency = 1u << 5,  // light passes translucent occluders
+  kLightPassMode = 7u << 6,  // 1: always active, 2 and 3: without and with gather rays, 4: for reflections
+};
+
+enum LightFlag3 : uint32_t {
+  kLightGlobal = 1u << 0,
+  kLightImageBased = 1u << 1,
+  kLightMesh = 1u << 2,
+  kLightArea = 1u << 3,
+  kLightGelPerReceiver = 1u << 4,
+  kLightMeshFlipped = 1u << 5,
+  kLightOwnsGroups = 1u << 6,
+};
+
+// What the last question about a light gave, with the sample it was asked for.
+struct LightSampleState {
+  const FacetRec* facet = nullptr;
+  int32_t column = INT32_MAX, row = INT32_MAX;
+  Vec3 normal;
+  float threshold = 0;
+  float factor = 1;  // the light at the sample is colour times factor
+  Color3 color;
+  float cosine = 0;
+  Vec3 direction;  // towards the light
+  uint32_t lit = 0;
+};
+
+// One light of the frame, in camera space.
+struct LightRec {
+  Matrix4d transform;
+  Matrix4d motionTransform;
+  Point position;
+  Point motionPosition;
+  double values[6] = {};  // the first three: its reference point in the world
+  float value7 = 0;
+  Point direction;
+  Point motionDirection;
+  Point axis;  // of a line light, or towards the point it aims at
+  float squaredAxisLength = 0;
+
+  Color3 color;  // times intensity
+  float intensity = 1;
+  ColorARGB colorBytes;
+  uint32_t number = 0;  // place in the scene's list, ambient lights counted
+
+  uint32_t flags = 0;   // LightFlag
+  uint32_t flags2 = 0;  // LightFlag2
+  uint32_t flags3 = 0;  // LightFlag3
+
+  float range = 0, inverseRange = 0;
+  float inverseSquareReference = 0;
+  float shadowRange = 0, inverseShadowRange = 0;
+  float radius = 0;
+  uint32_t sampleGrid = 0;  // samples on a side of the disc
+  float sampleGridStep = 0;
+  uint32_t subSampleIndex = 0;  // into the ray tracer's table of sampled shadows
+
+  float coneExponent = 1;
+  float innerCosine = 0, outerCosine = 0;
+  float coneQuadric[12] = {};  // squared cosines, the cone's symmetric matrix, and the near distance
+
+  LightVolumeRec* volume = nullptr;
+  LightVolumeRec* glow = nullptr;
+  ShadowSettingsRec* shadow = nullptr;
+  MapLayerRec* map = nullptr;  // projected onto the scene
+  int32_t mapSlot = 0;         // byte place in a sample's results of light maps
+  FlareRec* flare = nullptr;
+  GroupRec* gel = nullptr;  // holds the maps and shaders that colour the light itself
+  AreaLightSampler* sampler = nullptr;
+  FalloffRec* falloff = nullptr;
+  LightResponseCurve* responseCurve = nullptr;
+  LightAccumulation* accumulation = nullptr;
+
+  float causticStrength = 0, causticDistance = 0;
+  float photonSaturation = 0;
+  int32_t photonSettings = -1;  // index, negative for none
+
+  LightRec* next = nullptr;  // in the list the light belongs to
+  LightRec* nextFlare = nullptr;
+  LightRec* nextMap = nullptr;
+  LightRec* nextOfAll = nullptr;
+
+  LightSampleState sample;
+  Color3 unshadowed;
+};
+
+struct LightList {
+  LightRec* first = nullptr;
+  LightRec* firstFlare = nullptr;
+  LightRec* firstMap = nullptr;
+};
+inline LightList lights;
+
+}  // namespace engine

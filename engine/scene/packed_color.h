@@ -1,0 +1,15 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/runtime/math_types.h"
+
+// Colours of any brightness up to 32767 in four bytes: 9 bits for each channel and a common exponent.
+//   byte 0     highest bit of red, green and blue, then exponent + 16 in five bits; 0 is black
+//   bytes 1-3  the other eight bits of red, green and blue
+namespace engine {
+
+void PackColorExp(uint8_t* packed, float red, float green, float blue);
+Color3 UnpackColorExp(const uint8_t* packed);
+
+}  // namespace engine

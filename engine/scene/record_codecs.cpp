@@ -1,0 +1,155 @@
+#include "engine/scene/record_codecs.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "engine/runtime/heaps.h"
+
+namespace engine {
+
+double ExtendedToDouble(const uint8_t* bytes) {
+  const uint16_t signAndExponent = LoadBigEndian<uint16_t>(bytes);
+  const uint64_t mantissa = LoadBigEndian<uint64_t>(bytes + 4);
+  const int exponent = signAndExponent & 0x7FFF;
+  if (exponent == 0 && mantissa == 0) return 0;
+  const double magnitude = exponent == 0x7FFF ? std::numeric_limits<double>::infinity()
+                                              : std::ldexp(double(mantissa), exponent - 16383 - 63);
+  return signAndExponent & 0x8000 ? -magnitude : magnitude;
+}
+
+// ---- RecordReader ----
+
+bool RecordReader::ReadBytes(void* destination, uint64_t count) {
+  if (count > left) {
+    SkipRest();
+    return false;
+  }
+  if (memory) {
+    std::memcpy(destination, memory, count);
+    memory += count;
+  } else if (position == kAtReadPosition) {
+    BfioReadBlock(file, destination, count);
+  } else {
+    BfioReadAt(file, destination, count, position);
+    position += int64_t(count);
+  }
+  left -= count;
+  return true;
+}
+
+void RecordReader::SkipRest() {
+  if (file && position == kAtReadPosition && left > 0) BfioSkip(file, int64_t(left));
+  left = 0;
+}
+
+// Later readers use the name as a string with a length.
+void RecordReader::Read(ShortName& name) {
+  ReadNumbers<uint8_t>(name);
+  name.length = std::min<uint8_t>(name.length, sizeof name.text);
+}
+
+// ---- The records of a scene ----
+
+void Decode(RecordReader& in, GroupInfoRec& info, bool compact) {
+  if (compact) {
+    in.Fields(info.transform, Whole{info.box}, info.flags, info.name, info.childCount, info.descendantCount);
+  } else {
+    in.Fields(info.reserved, Whole{info.box}, info.flags, info.name, info.word72, info.word76,
+              Extended{info.transform}, Extended{info.transform2}, Extended{info.transform3},
+              Extended{info.transform4}, info.word592, info.childCount, info.descendantCount);
+  }
+}
+
+void Decode(RecordReader& in, GroupBlurRec& blur, bool compact) {
+  in.Fields(blur.flags, blur.streakFactor, blur.word8);
+  if (compact) {
+    in.Fields(blur.transform);
+  } else {
+    in.Fields(Extended{blur.transform});
+  }
+}
+
+void Decode(RecordReader& in, OutlineRec& outline) {
+  in.Fields(outline.flags);
+  for (OutlineRec::Line& line : outline.line) in.Fields(line.color, line.width);
+}
+
+void Decode(RecordReader& in, AttributeRec& a) {
+  in.Fields(a.flags, a.surface, a.ambientReflectance, a.specular, a.specularExponent, a.transparency,
+            a.refractionIndex, a.reflectivity, a.addedColor, a.lineWidth, a.transparencyAmount,
+            a.edgeTransparency, a.diffuseFactors, a.diffuseExponent, a.specularIntensity, a.values60,
+            a.flags2, a.translucency, a.value88, a.luminous, a.termAmounts, a.values120, a.word132, a.word136,
+            a.value140, a.word144, a.word148, a.values152, a.color176, a.values180, a.absorption,
+            a.values204);
+}
+
+void Decode(RecordReader& in, MapRec& map) {
+  in.Fields(map.flags, map.target, Whole{map.reserved4}, map.projection, Whole{map.reserved38},
+            Extended{map.transform}, map.fileName, map.crop, Extended{map.offset}, Extended{map.scale},
+            map.fileReference, map.folderName, Extended{map.amount}, Extended{map.transform2},
+            map.frameNumber, map.word468, map.filterSize, map.sampleCount);
+  for (MapRec::Span& span : map.spans) in.Fields(Extended{span.offset}, Extended{span.scale});
+}
+
+void Decode(RecordReader& in, CompactMapRec& map) {
+  in.Fields(map.flags, map.target, map.projection, map.transform, map.crop, map.words, Whole{map.reals},
+            map.words2, map.sampleCount);
+}
+
+void Decode(RecordReader& in, TransformPairRec& pair) {
+  in.Fields(pair.transform);
+  pair.motionTransform = pair.transform;
+  in.Fields(pair.motionTransform);
+}
+
+void Decode(RecordReader& in, ShaderHeaderRec& header) {
+  in.Fields(Whole{header.transform}, header.libraryReference, header.target, header.amount, header.bumpScale,
+            header.parameterSize);
+  header.parameters = nullptr;
+  if (header.parameterSize > in.BytesLeft()) return;
+  header.parameters = static_cast<uint8_t*>(EngineAlloc(header.parameterSize));
+  if (header.parameters) in.ReadBytes(header.parameters, header.parameterSize);
+}
+
+// ---- Single values ----
+
+namespace {
+
+template <class Value>
+Value ReadValue(FileSpec* file) {
+  Value value;
+  RecordReader(file, sizeof value).Fields(value);
+  return value;
+}
+
+}  // namespace
+
+void ReadRaw4(FileSpec* file, void* bytes) { BfioReadBytes(file, bytes, 4); }
+void WriteRaw4(FileSpec* file, const void* bytes) { BfioWriteBytes(file, bytes, 4); }
+
+Rect16 ReadRect16(FileSpec* file) { return ReadValue<Rect16>(file); }
+Vec3 ReadFloat3(FileSpec* file) { return ReadValue<Vec3>(file); }
+Point ReadDouble3(FileSpec* file) { return ReadValue<Point>(file); }
+Matrix4d ReadMatrix4d(FileSpec* file) { return ReadValue<Matrix4d>(file); }
+
+void WriteMatrix4d(FileSpec* file, const Matrix4d& matrix) {
+  for (const auto& row : matrix.m) {
+    for (const double& value : row) BfioWriteReversed(file, &value, sizeof value);
+  }
+}
+
+ShortLong ReadShortLong(FileSpec* file) {
+  const uint16_t first = BfioReadShort(file);
+  return {first, BfioReadLong(file)};
+}
+
+ImageInfoRec ReadImageInfo(FileSpec* file) {
+  ImageInfoRec info;
+  RecordReader(file, sizeof info)
+      .Fields(info.frameTime, info.imageRect, info.depth, info.colorKind, info.frameRect, info.runLengthCoded,
+              info.alphaBits, info.bodyLength, info.paletteCount, info.backgroundIndex);
+  return info;
+}
+
+}  // namespace engine

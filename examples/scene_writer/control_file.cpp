@@ -1,0 +1,116 @@
+#include "examples/scene_writer/control_file.h"
+
+#include "common/four_char_code.h"
+
+namespace scene_writer {
+
+void ControlFile::AddCommand(uint32_t code, std::initializer_list<FileName> files) {
+  commands.Add(code);
+  for (const FileName& file : files) commands.Add(shared.Reference(file));
+}
+
+void ControlFile::Init(const Animation& animation) {
+  commands.Add(FourCC("INIT"), animation.firstFrame, animation.frameCount, 0, animation.effectFrames,
+               animation.frameStep, 0.0);
+  commands.Add(shared.Reference(animation.temporaryFolder.value_or(animation.output)));
+  commands.Add(shared.Reference(animation.output));
+  commands.Add(animation.memory);
+}
+
+void ControlFile::Main(const FileName& output, const Frame& frame) {
+  AddCommand(FourCC("MAIN"), {output});
+  AddFrame(commands, frame, shared);
+}
+
+void ControlFile::Temp(const FileName& output, const Frame& frame) {
+  AddCommand(FourCC("TEMP"), {output});
+  AddFrame(commands, frame, shared);
+}
+
+void ControlFile::BlurTemp(const FileName& output, const Frame& frame) {
+  AddCommand(FourCC("BTMP"), {output});
+  AddFrame(commands, frame, shared);
+}
+
+void ControlFile::GlowTemp(uint32_t group, const FileName& output, const Frame& frame) {
+  commands.Add(FourCC("GTMP"), group, shared.Reference(output));
+  AddFrame(commands, frame, shared);
+}
+
+void ControlFile::Blur(const FileName& source, const FileName& output, uint32_t subFrames, Result result) {
+  AddCommand(result == Result::frame ? FourCC("BLUR") : FourCC("BLUT"), {source, output});
+  commands.Add(subFrames);
+}
+
+void ControlFile::Glow(const FileName& source, const FileName& glow, const FileName& output, float amount,
+                       float size, Result result) {
+  AddCommand(result == Result::frame ? FourCC("GLOW") : FourCC("GLOT"), {source, glow, output});
+  commands.Add(amount, size);
+}
+
+void ControlFile::Panorama(const FileName& source, const FileName& output) {
+  AddCommand(FourCC("QTVR"), {source, output});
+}
+
+void ControlFile::Convert(const FileName& file) { AddCommand(FourCC("CONV"), {file}); }
+
+void ControlFile::AssembleMovie(const FileName& soundSource, const FileName& movie, uint32_t options) {
+  AddCommand(FourCC("QTAS"), {soundSource, movie});
+  commands.Add(options);
+}
+
+void ControlFile::ObjectMovie(const FileName& output, const std::array<uint32_t, 5>& words,
+                              const std::array<float, 5>& values) {
+  AddCommand(FourCC("QTOB"), {output});
+  for (const uint32_t word : words) commands.Add(word);
+  for (const float value : values) commands.Add(value);
+}
+
+void ControlFile::Delete(const FileName& file) { AddCommand(FourCC("DELT"), {file}); }
+
+void ControlFile::Message(std::string_view text) {
+  commands.Add(FourCC("MESG"), uint32_t(text.size()));
+  commands.AddText(text);
+}
+
+void ControlFile::Quit() { commands.Add(FourCC("QUIT")); }
+
+std::string ControlFile::Compose() const {
+  constexpr uint32_t kVersion = 24, kHeaderSize = 56;
+
+  uint32_t flags = uint32_t(pictures) | uint32_t(importersFirst) << 26;
+  Bytes blocks;
+  if (effectSettings) {
+    flags |= 1u << 21;
+    blocks.Add(uint32_t(effectSettings->size()));
+    blocks.AddText(*effectSettings);
+  }
+  if (movieSettings) {
+    flags |= 1u << 27;
+    for (const uint32_t word : *movieSettings) blocks.Add(word);
+  }
+  const auto addWord = [&](int flag, const auto& word) {
+    if (!word) return;
+    flags |= 1u << flag;
+    blocks.Add(*word);
+  };
+  addWord(20, rayRecursion);
+  addWord(24, cacheMemory);
+  addWord(23, cacheStamp);
+
+  const std::string references = shared.ReferenceTable();
+  const std::string& pool = shared.DataPool();
+  const auto referencesAt = kHeaderSize + blocks.Size();
+  const auto poolAt = uint32_t(referencesAt + references.size());
+  const auto commandsAt = uint32_t(poolAt + pool.size());
+
+  Bytes file;
+  file.Add(kVersion, flags);
+  file.Add(0, 0, uint32_t(references.size()), referencesAt);
+  file.Add(0, 0, uint32_t(pool.size()), poolAt);
+  file.Add(commandsAt, FourCC("ZqDC"), 0, 0);
+  for (const std::string& part : {blocks.Content(), references, pool, commands.Content()}) file.AddText(part);
+  return file.Content();
+}
+
+}  // namespace scene_writer

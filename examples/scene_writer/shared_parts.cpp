@@ -1,0 +1,52 @@
+#include "examples/scene_writer/shared_parts.h"
+
+#include <algorithm>
+#include <sstream>
+
+namespace scene_writer {
+
+uint32_t SharedParts::Reference(const FileName& file) {
+  const auto known = std::ranges::find(files, file);
+  const auto place = uint32_t(known - files.begin());
+  if (known == files.end()) files.push_back(file);
+  return place;
+}
+
+uint32_t SharedParts::Pool(const std::string& record) {
+  const auto [known, isNew] = records.try_emplace(record, pool.Size());
+  if (isNew) {
+    pool.Add(uint32_t(record.size()));
+    pool.AddText(record);
+  }
+  return known->second;
+}
+
+static void AddPath(Bytes& entry, const std::string& path) {
+  std::vector<std::string> names;
+  std::istringstream stream(path);
+  for (std::string name; std::getline(stream, name, '/');) names.push_back(name);
+
+  entry.Add(uint32_t(names.size()));
+  for (const std::string& name : names) {
+    entry.Add(uint16_t(name.size()));
+    entry.AddText(name);
+  }
+}
+
+std::string SharedParts::ReferenceTable() const {
+  constexpr uint32_t kMagic = 1002;
+
+  Bytes table, entries;
+  table.Add(kMagic, uint32_t(files.size()));
+  const auto firstEntry = uint32_t(table.Size() + 4 * files.size());
+  for (const FileName& file : files) {
+    table.Add(firstEntry + entries.Size());
+    entries.Add(0, uint32_t(file.kind), 0, 0, 0, uint16_t(0), uint8_t(0));
+    AddPath(entries, file.path);
+    entries.Add(0);  // no second path: the first is also the name shown to people
+  }
+  table.AddText(entries.Content());
+  return table.Content();
+}
+
+}  // namespace scene_writer

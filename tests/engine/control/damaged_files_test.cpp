@@ -1,0 +1,68 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "common/byte_order.h"
+#include "tests/support/engine_run.h"
+#include "tests/support/sample_jobs.h"
+
+using scene_writer::ControlFile;
+using test_support::EngineRun;
+using test_support::TemporaryFolder;
+
+// Runs damaged jobs in a folder inside a guarded one, from which relative names start. Whatever a job says,
+// nothing of the guarded folder may change.
+class DamagedFiles : public testing::Test {
+ protected:
+  void SetUp() override {
+    guarded.Write("out.png", "kept");
+    std::filesystem::current_path(guarded.Path());
+  }
+
+  void TearDown() override {
+    std::filesystem::current_path(startFolder);
+    EXPECT_EQ(guarded.Read("out.png"), "kept");
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(guarded.Path()), {}), 2);
+  }
+
+  void RunOnce(const std::string& file, const std::string& damage) {
+    const EngineRun run = test_support::RunEngine(scratch, file);
+    EXPECT_EQ(run.deleted, run.error.empty()) << damage << ": " << run.error;
+  }
+
+  void RunDamaged(const std::string& file, size_t from = 0) {
+    for (size_t size = from; size < file.size(); ++size) {
+      RunOnce(file.substr(0, size), "cut at " + std::to_string(size));
+    }
+    for (size_t offset = from; offset + 4 <= file.size(); ++offset) {
+      for (const uint32_t word : {0u, 0x7FFFFFFFu, 0x80000000u, 0xFFFFFFFFu}) {
+        std::string damaged = file;
+        StoreBigEndian(&damaged[offset], word);
+        RunOnce(damaged, "word " + std::to_string(word) + " at " + std::to_string(offset));
+      }
+    }
+  }
+
+ private:
+  const std::filesystem::path startFolder = std::filesystem::current_path();
+  TemporaryFolder guarded;
+  TemporaryFolder scratch{guarded.Path()};
+};
+
+TEST_F(DamagedFiles, OfTheCube) { RunDamaged(test_support::CubeJob()); }
+
+TEST_F(DamagedFiles, WithEveryBlockAndCommand) {
+  ControlFile job = test_support::JobWithEveryBlock();
+  for (const auto& command : test_support::EveryCommand()) command(job);
+  RunDamaged(job.Compose());
+}
+
+// A command's arguments are read even where another one would stop the run before it.
+TEST_F(DamagedFiles, WithOneCommand) {
+  const size_t headerSize = ControlFile().Compose().size();
+  for (const auto& command : test_support::EveryCommand()) {
+    ControlFile job;
+    command(job);
+    RunDamaged(job.Compose(), headerSize);
+  }
+}

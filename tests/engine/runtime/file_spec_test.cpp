@@ -1,0 +1,191 @@
+#include "engine/runtime/file_spec.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include "platform/system.h"
+#include "tests/engine/runtime/engine_files.h"
+
+namespace engine {
+namespace {
+
+using FileSpecTest = EngineFiles;
+
+TEST_F(FileSpecTest, BareNamesGoIntoTheFolderAndPathsStay) {
+  AnioSetEngineFolder("/program files/Pellix");
+  const struct {
+    const char *folder, *name, *path;
+  } cases[] = {
+      {nullptr, "a.img", "/program files/a.img"},    {nullptr, "/a.img", "/a.img"},
+      {nullptr, "maps/a.img", "maps/a.img"},         {nullptr, "a\\b.img", "/program files/a\\b.img"},
+      {"/scenes/one.pxq", "a.img", "/scenes/a.img"}, {"one.pxq", "a.img", "a.img"},
+  };
+  for (const auto& test : cases) EXPECT_STREQ(AnioJoinPath(test.folder, test.name), test.path) << test.name;
+  EXPECT_STREQ(AnioSiblingPath("/scenes/one.pxq", "/maps/a.img"), "/scenes/a.img");
+  EXPECT_STREQ(AnioSiblingPath(nullptr, "/maps/a.img"), "/program files/a.img");
+}
+
+TEST_F(FileSpecTest, AMissingFileIsReadIgnoringCaseThenFromTheEngineFolder) {
+  folder.Write("maps/Sky.TIF", "sky");
+  folder.Write("program/Sky.tif", "another sky");
+  folder.Write("program/Sea.tif", "sea");
+  const struct {
+    const char *asked, *found;
+  } cases[] = {{"maps/sky.tif", "maps/Sky.TIF"}, {"maps/SEA.tif", "program/Sea.tif"}, {"maps/lake.tif", ""}};
+  for (const auto& test : cases) {
+    FileSpec* file = Spec(test.asked);
+    EXPECT_EQ(AnioExists(file), *test.found != 0) << test.asked;
+    EXPECT_EQ(AnioGetPath(file), folder / (*test.found ? test.found : test.asked));
+    EXPECT_EQ(AnioOpenRead(file), *test.found != 0);
+    AnioClose(file);
+  }
+  EXPECT_EQ(Error(), "ANIO 9");
+}
+
+TEST_F(FileSpecTest, ANamesakeThatReadingFoundIsNeitherDeletedNorWritten) {
+  folder.Write("program/Frame.img", "precious");
+  folder.Write("out/frame.img", "precious");
+  mkdir((folder / "scenes").c_str(), 0777);
+  for (const char* name : {"scenes/Frame.img", "out/Frame.img"}) {
+    FileSpec* file = Spec(name);
+    ASSERT_TRUE(AnioExists(file));
+    EXPECT_FALSE(AnioDelete(file));
+    FileSpec* other;
+    EXPECT_FALSE(AnioDeleteByName(file, "Frame.img", &other));
+
+    ASSERT_TRUE(AnioExists(file));
+    EXPECT_FALSE(AnioOutputExists(file));
+    ASSERT_TRUE(AnioExists(file));
+    ASSERT_TRUE(AnioCreateWrite(file));
+    AnioWrite(file, "new", 3);
+    AnioClose(file);
+    EXPECT_EQ(folder.Read(name), "new");
+  }
+  EXPECT_EQ(folder.Read("program/Frame.img"), "precious");
+  EXPECT_EQ(folder.Read("out/frame.img"), "precious");
+}
+
+TEST_F(FileSpecTest, AFileThatItsFolderRefusesIsMadeInTheEngineFolderAndFoundAgain) {
+  FileSpec* file = Spec("missing/frame.img");
+  ASSERT_TRUE(AnioCreateWrite(file));
+  AnioWrite(file, "one", 3);
+  AnioClose(file);
+  EXPECT_EQ(folder.Read("program/frame.img"), "one");
+
+  FileSpec* again = Spec("missing/frame.img");
+  EXPECT_TRUE(AnioOutputExists(again));
+  ASSERT_TRUE(AnioOpenWrite(again));
+  AnioSeekWrite(again, 3);
+  AnioWrite(again, "two", 3);
+  AnioClose(again);
+  EXPECT_EQ(folder.Read("program/frame.img"), "onetwo");
+
+  FileSpec* namesake = Spec("elsewhere/frame.img");
+  EXPECT_FALSE(AnioOutputExists(namesake));
+  EXPECT_FALSE(AnioCreateWrite(namesake));
+  EXPECT_EQ(Error(), "ANIO 9");
+  EXPECT_EQ(folder.Read("program/frame.img"), "onetwo");
+
+  EXPECT_TRUE(AnioDelete(Spec("missing/frame.img")));
+  EXPECT_FALSE(folder.Has("program/frame.img"));
+}
+
+TEST_F(FileSpecTest, ALockedTargetLeavesItsNamesakeInTheEngineFolderAlone) {
+  folder.Write("out/frame.img", "locked");
+  folder.Write("program/frame.img", "precious");
+  FileSpec* holder = Spec("out/frame.img");
+  ASSERT_TRUE(AnioOpenReadWrite(holder));
+  EXPECT_FALSE(AnioCreateWrite(Spec("out/frame.img")));
+  AnioClose(holder);
+  EXPECT_EQ(folder.Read("out/frame.img"), "locked");
+  EXPECT_EQ(folder.Read("program/frame.img"), "precious");
+}
+
+TEST_F(FileSpecTest, PathsCountInFullLength) {
+  const std::string deep = "/" + std::string(300, 'd') + "/";
+  AnioSetEngineFolder((deep + "Pellix").c_str());
+  EXPECT_EQ(AnioGetEngineFolder(), deep);
+
+  FileSpec *a, *b;
+  AnioSpecFromPath("a.img", &a);
+  AnioSpecFromPath("b.img", &b);
+  EXPECT_EQ(AnioGetPath(a), deep + "a.img");
+  EXPECT_FALSE(AnioSamePath(a, b));
+  EXPECT_FALSE(AnioPathHashEquals(a, AnioPathHash(b)));
+  EXPECT_TRUE(AnioPathHashEquals(a, AnioPathHash(AnioDuplicateSpec(a))));
+}
+
+// Page files keep these numbers from run to run.
+TEST_F(FileSpecTest, ThePathHashCountsSignedBytes) {
+  FileSpec* file;
+  AnioSpecFromPath("/maps/W\xC3\xA4nde.tif", &file);
+  EXPECT_EQ(AnioPathHash(file), (PathHash{0x1EB53894, 0x8FBACAD6}));
+}
+
+TEST_F(FileSpecTest, LongDisplayNamesKeepTheirFileName) {
+  const std::string name20 = "sixteen-letters!.img", name300(300, 'n');
+  const std::string folder280 = "/" + std::string(278, 'd') + "/";
+  FileSpec* file;
+  AnioSpecFromPath((folder280 + name20).c_str(), &file);
+  EXPECT_EQ(AnioGetDisplayName(file).View(), folder280.substr(0, 232) + "..." + name20);
+  AnioSpecFromPath(("/" + name300).c_str(), &file);
+  EXPECT_EQ(AnioGetDisplayName(file).View(), "..." + name300.substr(0, 252));
+}
+
+TEST_F(FileSpecTest, TheTypeCodeIsTheExtensionOfAnExistingFile) {
+  const struct {
+    const char* name;
+    uint32_t code;
+  } cases[] = {{"a.tif", FourCC(".TIF")}, {".tif", FourCC("????")}, {"a.jpeg", FourCC("????")}};
+  for (const auto& test : cases) {
+    folder.Write(test.name, "");
+    EXPECT_EQ(AnioGetTypeCode(Spec(test.name)), test.code) << test.name;
+  }
+  EXPECT_EQ(AnioGetTypeCode(Spec("missing.tif")), 0u);
+}
+
+TEST_F(FileSpecTest, ThePathTextTellsTheSizeItNeeds) {
+  FileSpec* file;
+  AnioSpecFromPath("/a.img", &file);
+  int32_t length = 0;
+  AnioGetPathText(file, 0, nullptr, &length);
+  EXPECT_EQ(length, 7);
+  char buffer[4] = {'x', 'x', 'x', 'x'};
+  length = 3;
+  AnioGetPathText(file, 0, buffer, &length);
+  EXPECT_STREQ(buffer, "/a");
+  EXPECT_EQ(length, 7);
+  EXPECT_EQ(buffer[3], 'x');
+}
+
+TEST_F(FileSpecTest, RenamingTakesTheTargetsNameAndReplacesNothing) {
+  folder.Write("a.img", "a");
+  folder.Write("b.img", "b");
+  FileSpec *file = Spec("a.img"), *target = Spec("c.img");
+  AnioRename(file, target);
+  EXPECT_TRUE(AnioSamePath(file, target));
+  EXPECT_TRUE(AnioPathHashEquals(file, AnioPathHash(target)));
+  EXPECT_EQ(folder.Read("c.img"), "a");
+  EXPECT_EQ(Error(), "");
+  AnioRename(file, Spec("b.img"));
+  EXPECT_EQ(Error(), "ANIO 28");
+  EXPECT_EQ(folder.Read("b.img"), "b");
+}
+
+TEST_F(FileSpecTest, OnlyPhotonMapsOfThisProcessAreTemporary) {
+  const std::string own = "photon_" + std::to_string(platform::ProcessId());
+  const std::string kept[] = {"photon_0_temp1.phm", own + "_temp1.img", own + "1_temp1.phm", "sky.phm"};
+  for (const std::string& name : kept) folder.Write("temp/" + name, "");
+  folder.Write("temp/" + own + "_temp1.phm", "");
+  AnioDeleteTempFiles(Spec("temp/"));
+  for (const std::string& name : kept) EXPECT_TRUE(folder.Has("temp/" + name)) << name;
+  EXPECT_FALSE(folder.Has("temp/" + own + "_temp1.phm"));
+}
+
+TEST_F(FileSpecTest, AFolderYetToBeMadeHasTheSpaceOfTheOneAboveIt) {
+  EXPECT_GT(AnioFreeDiskSpace(Spec("not/yet/made.img")), 0);
+  EXPECT_EQ(Error(), "");
+}
+
+}  // namespace
+}  // namespace engine

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "examples/scene_writer/control_file.h"
+
+namespace test_support {
+
+// A cube of side 2 under one parallel light, in 32 x 32 pixels: the smallest job that makes a picture.
+std::string CubeJob();
+
+// One step for every command; the first begins the animation, the last ends it.
+std::vector<std::function<void(scene_writer::ControlFile&)>> EveryCommand();
+
+// A job with every optional block and no commands yet.
+scene_writer::ControlFile JobWithEveryBlock();
+
+}  // namespace test_support
