@@ -1,0 +1,39 @@
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+
+#include <cstdlib>
+
+#include "examples/scene_writer/control_file.h"
+#include "tests/support/temporary_folder.h"
+
+using test_support::TemporaryFolder;
+
+// Runs the program on a job in the folder; what it says of errors is in the folder's "errors" then.
+static int StatusOf(const TemporaryFolder& folder, const std::string& job) {
+  const std::string command = std::string(RENDER_CONTROL_FILE) + " --program-folder " + folder.Path() + " " +
+                              (folder / job) + " 2>" + (folder / "errors");
+  return WEXITSTATUS(std::system(command.c_str()));
+}
+
+TEST(RenderControlFile, TellsHowTheRunEnded) {
+  TemporaryFolder folder;
+  scene_writer::ControlFile empty, tooManyFrames;
+  tooManyFrames.Init({.frameCount = 0, .output = "out.png"});
+  tooManyFrames.Main("out.png", {});
+  folder.Write("good.pxq", empty.Compose());
+  folder.Write("bad.pxq", tooManyFrames.Compose());
+  folder.Write("old.pxq", empty.Compose().replace(3, 1, "\x17"));
+
+  EXPECT_EQ(StatusOf(folder, "good.pxq"), 0);
+  EXPECT_EQ(folder.Read("errors"), "");
+  EXPECT_FALSE(folder.Has("good.pxq"));
+
+  EXPECT_EQ(StatusOf(folder, "good.pxq"), 2);
+
+  EXPECT_EQ(StatusOf(folder, "bad.pxq"), 1);
+  EXPECT_TRUE(folder.Read("errors").starts_with("Pellix Error: An internal error has been detected."));
+  EXPECT_TRUE(folder.Read("errors").ends_with(" [CTRL 41]\n"));
+
+  EXPECT_EQ(StatusOf(folder, "old.pxq"), 1);
+  EXPECT_TRUE(folder.Read("errors").ends_with(" [0 1]\n"));
+}
