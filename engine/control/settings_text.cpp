@@ -25,16 +25,7 @@ bool SettingsAtEnd(const SettingsText& settings) {
 
 void SettingsNextLine(SettingsText& settings) {
   settings.line.clear();
-  while (!BfioAtEnd(settings.file)) {
-    const char character = char(BfioReadByte(settings.file));
-    if (character == '\r' || character == '\n') {
-      // Both in either order end one line.
-      const char other = character == '\r' ? '\n' : '\r';
-      if (char(BfioPeekByte(settings.file)) == other) BfioSkip(settings.file, 1);
-      break;
-    }
-    settings.line += character;
-  }
+  for (char next; BfioReadLineCharacter(settings.file, &next);) settings.line += next;
 }
 
 void SettingsSkipSeparators(SettingsText& settings) {

@@ -259,19 +259,20 @@ PString& BfioReadPString(FileSpec* file) {
   return text;
 }
 
-// Either order of carriage return and line feed ends one line. A longer line goes on with the next call.
+// Either order of carriage return and line feed ends one line.
+bool BfioReadLineCharacter(FileSpec* file, char* character) {
+  if (BfioAtEnd(file)) return false;
+  *character = char(BfioReadByte(file));
+  if (*character != '\r' && *character != '\n') return true;
+  const char partner = *character == '\r' ? '\n' : '\r';
+  if (BfioPeekByte(file) == partner) BfioSkip(file, 1);
+  return false;
+}
+
 PString& BfioReadLine(FileSpec* file) {
   PString& line = NextScratchString().pascal;
   line.length = 0;
-  while (line.length < 255 && !BfioAtEnd(file)) {
-    const char character = char(BfioReadByte(file));
-    if (character == '\r' || character == '\n') {
-      const char partner = character == '\r' ? '\n' : '\r';
-      if (BfioPeekByte(file) == partner) BfioSkip(file, 1);
-      break;
-    }
-    line.text[line.length++] = character;
-  }
+  for (char next; line.length < 255 && BfioReadLineCharacter(file, &next);) AppendCharToPString(line, next);
   return line;
 }
 

@@ -114,7 +114,10 @@ inline double BfioReadDouble(FileSpec* file) { return FiniteOrZero(BfioReadNumbe
 
 uint32_t BfioReadInt(FileSpec* file, int32_t size);  // 1 to 4 bytes; a negative size is little-endian
 PString& BfioReadPString(FileSpec* file);
-PString& BfioReadLine(FileSpec* file);
+
+// The next character of a line of text; false once the line's end has been taken, or the file's.
+bool BfioReadLineCharacter(FileSpec* file, char* character);
+PString& BfioReadLine(FileSpec* file);  // a line above 255 characters goes on with the next call
 
 int64_t BfioSkipChunk(FileSpec* file);  // a length and that many bytes; the number of bytes skipped in all
 void BfioReadChunkHeader(FileSpec* file, uint32_t* id, uint32_t* size);

@@ -50,20 +50,20 @@ void BuildByteFractionTable() {
 }
 
 bool InitLatticeNoise(void* (*allocate)(uint64_t), uint32_t* seed) {
-  latticeNoise = static_cast<float*>(allocate(kLatticeNoiseSize * sizeof(float)));
-  if (!latticeNoise) return false;
+  tables.latticeNoise = static_cast<float*>(allocate(kLatticeNoiseSize * sizeof(float)));
+  if (!tables.latticeNoise) return false;
   uint32_t state = seed ? *seed : 1;
   for (int i = 0; i < kLatticeNoiseSize; ++i) {
     state = NextRandom(state);
-    latticeNoise[i] = float(state * 2.328306436e-10);
+    tables.latticeNoise[i] = float(state * 2.328306436e-10);
   }
   if (seed) *seed = state;
   return true;
 }
 
 void FreeLatticeNoise(void (*release)(void*)) {
-  if (release) release(latticeNoise);
-  latticeNoise = nullptr;
+  if (release) release(tables.latticeNoise);
+  tables.latticeNoise = nullptr;
 }
 
 }  // namespace engine

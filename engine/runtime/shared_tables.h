@@ -8,11 +8,14 @@ namespace engine {
 
 constexpr uint32_t NextRandom(uint32_t state) { return state * 1103515245u + 12345u; }
 
+inline constexpr int kLatticeNoiseSize = 4097;
+
 struct SharedTables {
   uint32_t DitherMatrix[16][16] = {};  // thresholds 1 to 255
   float RandomFloatTable[256] = {};    // [0, 1) in steps of 1/256
   float ByteFractionTable[256] = {};   // a colour byte as a fraction
   uint32_t EngineRandomState = 1;
+  float* latticeNoise = nullptr;  // kLatticeNoiseSize random values from 0 to 1, behind all procedural noise
 };
 inline SharedTables tables;
 
@@ -20,9 +23,6 @@ void PlixBuildDitherMatrix();
 bool PlixBuildRandomTables();  // false when the noise table has no room
 void BuildByteFractionTable();
 
-// 4097 random values in [0, 1] behind all procedural noise.
-inline constexpr int kLatticeNoiseSize = 4097;
-inline float* latticeNoise = nullptr;
 bool InitLatticeNoise(void* (*allocate)(uint64_t), uint32_t* seed);
 void FreeLatticeNoise(void (*release)(void*));
 

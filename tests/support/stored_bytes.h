@@ -3,7 +3,7 @@
 #include <cstring>
 #include <string>
 
-#include "common/byte_order.h"
+#include "examples/scene_writer/bytes.h"
 
 namespace test_support {
 
@@ -13,12 +13,13 @@ struct StoredBytes {
 
   template <Number... T>
   StoredBytes& Put(T... numbers) {
-    (PutOne(numbers), ...);
-    return *this;
+    scene_writer::Bytes stored;
+    stored.Add(numbers...);
+    return Raw(stored.Content());
   }
   template <Number T>
   StoredBytes& Repeat(int count, T number) {
-    for (int i = 0; i < count; ++i) PutOne(number);
+    for (int i = 0; i < count; ++i) Put(number);
     return *this;
   }
   StoredBytes& Raw(const std::string& raw) {
@@ -30,14 +31,6 @@ struct StoredBytes {
     uint8_t native[10];
     std::memcpy(native, &number, sizeof native);
     return Put(LoadLittleEndian<uint16_t>(native + 8), uint16_t(0), LoadLittleEndian<uint64_t>(native));
-  }
-
- private:
-  template <Number T>
-  void PutOne(T number) {
-    char word[sizeof(T)];
-    StoreBigEndian(word, number);
-    bytes.append(word, sizeof word);
   }
 };
 

@@ -43,7 +43,7 @@ TEST(SharedTables, RandomNumbersAreThoseOfTheCLibrary) {
     const auto expected = uint32_t(random());
     state = NextRandom(state);
     ASSERT_EQ(state & 0x7FFFFFFF, expected);
-    ASSERT_NEAR(std::remainder(latticeNoise[i] - expected * 0x1p-32, 0.5), 0, 1e-7);
+    ASSERT_NEAR(std::remainder(tables.latticeNoise[i] - expected * 0x1p-32, 0.5), 0, 1e-7);
   }
   setstate(previous);
   FreeLatticeNoise(CacheFree);
