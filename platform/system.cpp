@@ -1,5 +1,6 @@
 #include "platform/system.h"
 
+#include <sys/mman.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -18,6 +19,12 @@ uint64_t AvailableMemory() {
     if (word == "MemAvailable:" && memory >> kilobytes) return kilobytes * 1024;
   }
   return uint64_t(sysconf(_SC_AVPHYS_PAGES)) * uint64_t(sysconf(_SC_PAGE_SIZE));
+}
+
+void PreferLargePages(void* start, uint64_t size) {
+  const uint64_t page = uint64_t(sysconf(_SC_PAGE_SIZE));
+  const uint64_t first = (uint64_t(start) + page - 1) / page * page;  // advice is for whole pages
+  madvise(reinterpret_cast<void*>(first), uint64_t(start) + size - first, MADV_HUGEPAGE);
 }
 
 double SteadySeconds() {

@@ -23,8 +23,8 @@ struct FrameSettings {
   uint32_t bitsPerPixel = 32;
 
   bool antialiasing = true;
-  bool oversampling = true;
-  uint32_t antialiasingKind = 0;  // 1 box and 3 window sampling adapt
+  bool oversampling = true;       // the same: pixels have several samples
+  uint32_t antialiasingKind = 0;  // filter: 1 box, 3 adaptive, all others window
   uint32_t oversamplingShift = 2;
   int32_t samplesPerSide = 4;  // O
   int32_t sampleMask = 3;
@@ -76,9 +76,10 @@ struct Camera {
   double nearDepthLimit = -10;  // -1 / near distance
   bool hasClipPlane = false;    // points on one side of z = A x + B y + C are cut away
   double clipA = 0, clipB = 0, clipC = 0;
-  bool clipSide = false;
-  double angleFactor = 1;  // turns stored cone angles into radians
-  double depthTolerance = 0;
+  bool clipSide = false;      // true: what lies behind the plane is cut away
+  double angleFactor = 1;     // turns stored cone angles into radians
+  double farthestDepth = 0;   // of any vertex
+  double depthTolerance = 0;  // stored depths that differ by less are equal
 };
 
 struct Gradient {
@@ -125,8 +126,21 @@ struct FrameState {
   double motionFactor = 0.5;   // share of the movement since the previous frame that blurs
   uint32_t motionSampleLimit = 0;
   float gamma1 = 1, gamma2 = 1;
+
+  // Samples keep colour and transmission in rows of their own, and surfaces are found layer by layer: for
+  // transparent groups, visible light volumes and flares in front.
+  bool layeredSamples = false;
+  bool keepsTransmission = false;  // pixels are put over something that differs from one to the next
+  bool visibleVolumes = false;     // lights show in the space that they shine through
+  bool needsRayTracer = false;
+
+  bool globalIllumination = false;
   bool indirectLightPass = false;  // the buffer of global illumination is being filled
+  bool gathering = false;          // the hit of a ray that gathers indirect light is shaded
 };
 inline FrameState frame;
+
+// Progress displays count the frame's work in facets.
+inline int32_t FrameFacetCount() { return int32_t(frame.counters.activeFacets); }
 
 }  // namespace engine

@@ -12,6 +12,8 @@ namespace {
 
 constexpr uint64_t kLargestBlock = uint64_t{1} << 62;  // leaves room to add sizes without wrapping
 
+constexpr uint64_t kLargePages = 4 << 20;
+
 // Stands in front of the caller's bytes and keeps them aligned for any data.
 struct alignas(16) Block {
   Block* newer;
@@ -51,6 +53,7 @@ void* HeapAlloc16(Heap& heap, uint64_t size) {
   }
   auto* block = static_cast<Block*>(std::malloc(sizeof(Block) + size));
   if (!block) return nullptr;
+  if (size >= kLargePages) platform::PreferLargePages(block, size);
   *block = {nullptr, heap.newest, size};
   Relink(heap, *block, block, block);
   stats.usedBytes += footprint;

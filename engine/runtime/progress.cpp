@@ -131,11 +131,7 @@ bool ProgressMeterAdd(ProgressMeter& meter, uint64_t count) {
   const uint32_t value = ShownValue(meter);
   if (value == meter.lastShown) return !errors.AbortFlag;
   meter.lastShown = value;
-  if (host.record->redrawTick.load(std::memory_order_relaxed) != 0) {
-    StepProgress(value, int32_t(value));
-    host.record->redrawTick.store(0, std::memory_order_relaxed);
-  }
-  return CheckHostCallback();
+  return WorkStep(value, int32_t(value));
 }
 
 }  // namespace engine

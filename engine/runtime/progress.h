@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "common/pstring.h"
+#include "engine/runtime/error_state.h"
 
 // The host's progress box. Writers change a field, and set its change bit, only when the value is new; they
 // do nothing while progress is off or the run stops.
@@ -27,6 +28,23 @@ void BeginProgress2(const PString& title, const PString& unit, int32_t number1, 
 void StepProgress2(uint32_t value1, uint32_t value2, int32_t number3);
 
 void EndProgress();
+
+// For the end of each round of a long loop: refreshes the display when the host's tick asks for it, then
+// gives the host its turn. Whether to go on.
+template <class Refresh>
+bool GiveTurn(Refresh refresh) {
+  if (host.record->redrawTick.load(std::memory_order_relaxed) != 0) {
+    refresh();
+    host.record->redrawTick.store(0, std::memory_order_relaxed);
+  }
+  return CheckHostCallback();
+}
+inline bool WorkStep(uint32_t value, int32_t number3) {
+  return GiveTurn([=] { StepProgress(value, number3); });
+}
+inline bool WorkStep2(uint32_t value1, uint32_t value2, int32_t number3) {
+  return GiveTurn([=] { StepProgress2(value1, value2, number3); });
+}
 
 // Advances the display of a long loop at most once a second, however often it is told of work.
 struct ProgressMeter {

@@ -112,11 +112,11 @@ void StatusOpenOutput(const FileSpec* file) {
 static PString StatusTextAntialiasing(const FrameSettings& settings) {
   const int32_t level = settings.samplesPerSide;
   if (level == 1) return TempPString("None");
-  const bool adaptive = settings.antialiasingKind == 1 || settings.antialiasingKind == 3;
+  const uint32_t kind = settings.antialiasingKind;
   return ConcatPStrings(NumToPString(level), TempPString("x"), NumToPString(level),
-                        TempPString(adaptive                ? " Adaptive"
-                                    : settings.oversampling ? " Oversample"
-                                                            : " Average"));
+                        TempPString(kind == 3   ? " Adaptive"
+                                    : kind == 1 ? " Average"
+                                                : " Oversample"));
 }
 
 static PString StatusTextImageType(const FrameSettings& settings) {

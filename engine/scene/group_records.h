@@ -38,9 +38,26 @@ struct VertexRec {
   }
 };
 
+enum FacetFlag : uint32_t {
+  kFacetKind = 3,           // vertices less one
+  kFacetClipped = 3u << 2,  // vertices behind the near or clip plane
+  kFacetAxis = 3u << 4,     // along which the view-space normal is longest: 1 x, 2 y, 3 z
+  kFacetPlain = 1u << 7,    // takes no maps: an edge line
+  kFacetTransparent = 1u << 8,
+  kFacetStreak = 1u << 9,  // a moving point, drawn along its way
+  kFacetRemoved = 1u << 10,
+  kFacetRetest = 1u << 11,   // the next layer of hidden surfaces considers it again
+  kFacetFlipped = 1u << 12,  // the view-space normal was turned towards the eye
+  kFacetFacing = 1u << 13,   // the normal of the depth plane has negative z
+  kFacetEdgeOn = 1u << 14,
+  kFacetOneSided = 1u << 15,  // a line that lies beside its centre line
+  // Bits 16 to 31: the complex element that the facet belongs to.
+};
+constexpr int kFacetClippedShift = 2, kFacetAxisShift = 4, kFacetElementShift = 16;
+
 // A point, line, triangle or quadrangle. The record may go on with parts at its group's places.
 struct FacetRec {
-  uint32_t flags = 0;     // bits 0 and 1: vertices less one; bits 16 to 31: the complex element it belongs to
+  uint32_t flags = 0;     // FacetFlag
   uint32_t relation = 0;  // hidden surfaces: the FacetRef last compared with, and how it lies to it
   GroupRec* group = nullptr;
   ColorARGB color;
@@ -78,7 +95,7 @@ struct GroupSettingsRec {
   GroupInfoRec info;
   GroupBlurRec blur;
   AttributeRec attributes;
-  AttributeRec textureAttributes[2];
+  AttributeRec textureAttributes[2] = {AttributeRec::OfTexture(), AttributeRec::OfTexture()};
   MapRec textureMap[2];
   MapRec reflectionMap;
   MapOptionRec textureOptions[2];
@@ -97,6 +114,11 @@ struct RecordBlock {
   }
 };
 
+struct BlockPlace {
+  RecordBlock* block;
+  uint32_t firstRecord;
+};
+
 struct RecordStore {
   uint32_t stride = 0;  // bytes a record
   uint32_t count = 0;
@@ -104,11 +126,8 @@ struct RecordStore {
   RecordBlock* tail = nullptr;
   RecordBlock** index = nullptr;  // blocks by number, rebuilt on demand
   uint32_t indexLength = 0;
-};
-
-struct VertexBlockPlace {
-  RecordBlock* block;
-  uint32_t firstVertex;
+  BlockPlace* places = nullptr;  // blocks by address, for those who know a record and want its number
+  uint32_t placeCount = 0;
 };
 
 // Bits of GroupRec::flags that several parts of the engine read.
@@ -117,17 +136,20 @@ enum GroupFlag : uint32_t {
   kGroupReflected = 1u << 1,     // reflection,
   kGroupRefracted = 1u << 2,     // refraction and transmission,
   kGroupVisible = 1u << 3,       // camera and gather rays
+  kGroupDrawn = 1u << 4,         // in the current pass over hidden surfaces
   kGroupExtentsKnown = 1u << 5,  // the box is the camera-space extent of the vertices
   kGroupFacingKnown = 1u << 6,
   kGroupFrontFacing = 1u << 7,
   kGroupPluginGeometry = 1u << 8,
-  kGroupInPass = 1u << 9,
-  kGroupPolylines = 1u << 10,  // sizes of points and lines are in world units
+  kGroupInPass = 1u << 9,       // lit in this pass; without it only in the glow pass of another group
+  kGroupPolylines = 1u << 10,   // sizes of points and lines are in world units
+  kGroupSolidLines = 1u << 11,  // a rendering level of 0 becomes 3, and points and lines are lit
   kGroupWireframe = 1u << 12,
   kGroupVertexLight = 1u << 13,       // colour vertices carry light
   kGroupTransparencyPass = 1u << 14,  // drawn behind the opaque groups
   kGroupTransparent = 1u << 15,
-  kGroupActive = 1u << 17,  // its geometry is read and rendered
+  kGroupFacingTest = 1u << 16,  // shadow buffers tell the lit sides of its facets from the dark ones
+  kGroupActive = 1u << 17,      // its geometry is read and rendered
   kGroupOverlay = 1u << 18,
   kGroupSplitQuads = 1u << 19,
   kGroupEdgeLines = 1u << 20,
@@ -144,21 +166,59 @@ enum GroupFlag : uint32_t {
   kGroupHasMotion = 1u << 31,
 };
 
+// Bits of GroupRec::featureFlags: what shading has to do. The flags of each sample start from them.
+enum GroupFeature : uint32_t {
+  kFeatureAmbientScaled = 1u << 0,  // by the ambient reflectance
+  kFeatureSpecular = 1u << 1,
+  kFeatureDiffuseKnee = 1u << 2,
+  kFeatureAddedColor = 1u << 3,
+  kFeatureDiffuseFactors = 1u << 4,
+  kFeatureDiffuseExponent = 1u << 5,
+  kFeatureSpecularIntensity = 1u << 6,
+  kFeatureTranslucency = 1u << 7,  // light from behind counts
+  kFeatureFog = 1u << 8,
+  kFeatureNearShadows = 1u << 9,
+  kFeatureShadows = 1u << 10,
+  kFeaturePlaneShadows = 1u << 11,
+  kFeatureShadowOpacity = 1u << 12,    // a surface that shows only where there is shadow
+  kFeatureShadowDarkening = 1u << 13,  // a surface that only shadows darken
+  kFeatureFootprints = 1u << 14,
+  kFeatureTintReflectivity = 1u << 15,
+  kFeatureTintSpecular = 1u << 16,
+  kFeatureTintAddedColor = 1u << 17,
+  kFeatureSurfaceTransparency = 1u << 18,  // the transparency takes the surface colour
+  kFeaturePremultiplied = 1u << 19,        // the opacity goes into the other terms
+  kFeatureRestTransparency = 1u << 20,     // what is not opaque is clear
+  kFeatureAlphaOpacity = 1u << 21,         // the surface's alpha acts as opacity
+  kFeatureBoostTransmission = 1u << 22,
+  kFeatureAngleFalloff = 1u << 23,
+  kFeatureReflectsRays = 1u << 24,
+  kFeatureReflectsRays2 = 1u << 25,
+  kFeatureRefractsRays = 1u << 26,
+  kFeatureLineGroup = 1u << 29,  // of a sample: on a line of a group with solid lines
+  kFeatureVolume = 1u << 30,
+  kFeatureNoSpecular = 1u << 31,  // of a sample
+};
+
 // Bits of GroupRec::mapFlags.
 enum GroupMapFlag : uint32_t {
+  kMapsWrapU = 1u << 24,  // texture coordinates go on across their seam
+  kMapsWrapV = 1u << 25,
+  kMapsTextureSpace = 1u << 27,  // some map follows the texture coordinates,
+  kMapsObjectSpace = 1u << 26,   // or the object
   kMapsReflect = 1u << 28,
   kMapsDisplace = 1u << 29,
   kMapsBump = 1u << 30,
   kMapsTexture = 1u << 31,
 };
 
-struct GroupRec {
+// What a copy of a group takes over as it is.
+struct GroupTraits {
   Matrix4d transform;  // object to camera
   Matrix4d inverseTransform;
   Matrix4d previousTransform;  // the transform at the previous point in time
   Matrix4d inversePreviousTransform;
   Matrix4d motionTransform;
-  float box[6] = {};  // minimum, then maximum
   MaterialRec material;
   OutlineRec outline;
 
@@ -166,21 +226,6 @@ struct GroupRec {
   uint32_t featureFlags = 0;  // what shading has to do for the group; a sample's flags start from them
   uint32_t mapFlags = 0;      // GroupMapFlag
   uint32_t channels = 0;      // material channels that need work at each sample
-
-  GroupRec* next = nullptr;
-  GroupRec* previous = nullptr;
-  GroupRec* parent = nullptr;  // the plug-in group that was current when this one was made
-  int32_t id = -1;             // from the group list, or the library of a plug-in group
-  GroupSettingsRec* settings = nullptr;
-
-  uint8_t* excludedLights = nullptr;  // light n is bit 7 - n mod 8 of byte n / 8
-  uint8_t* linkedLights = nullptr;
-  MapListEntry* maps = nullptr;
-  MapListEntry* lastMap = nullptr;
-
-  void* pluginData = nullptr;  // shared with copies of the group
-  int32_t pluginDataWord = 0;
-  DataBlock pluginParameters;  // until the group's plug-in runs
 
   uint32_t shadingResolution = 1;  // samples on a pixel's side that are shaded as one
   float shadingStep = 1;           // the same
@@ -193,20 +238,40 @@ struct GroupRec {
   int32_t facingMode = 0;  // 0 both sides drawn, 1 and 2 one side
   int32_t glowGroup = 0;
 
+  int32_t childCount = 0;
+  int32_t descendantCount = 0;
+  float photonReflectance = 0.65f;  // chance that a photon travels on
+
+  void* pluginData = nullptr;  // shared by all copies, and freed with the frame
+  int32_t pluginDataWord = 0;
+};
+
+struct GroupRec : GroupTraits {
+  float box[6] = {};  // minimum, then maximum
+
+  GroupRec* next = nullptr;
+  GroupRec* previous = nullptr;
+  GroupRec* parent = nullptr;  // the plug-in group that was current when this one was made
+  int32_t id = -1;             // from the group list, or the library of a plug-in group
+  GroupSettingsRec* settings = nullptr;
+
+  uint8_t* excludedLights = nullptr;  // light n is bit 7 - n mod 8 of byte n / 8
+  uint8_t* linkedLights = nullptr;
+  MapListEntry* maps = nullptr;
+  MapListEntry* lastMap = nullptr;
+
+  DataBlock pluginParameters;  // until the group's plug-in runs
+
   int32_t morphCount = 0;
   MorphTargetRec* morphs = nullptr;
   DeformationBlock* deformation = nullptr;
   DeformationBlock* previousDeformation = nullptr;  // may be the same block
 
-  int32_t childCount = 0;
-  int32_t descendantCount = 0;
   int32_t descendantsLoaded = 0;
   int32_t childLinks = 0;  // groups whose parent this is
 
   RecordStore facets;
   RecordStore vertices;
-  VertexBlockPlace* vertexBlocks = nullptr;  // sorted by address
-  uint32_t vertexBlockCount = 0;
 
   // Byte places of the optional parts of a vertex and of a facet.
   int32_t normalPlace = 0, colorPlace = 0, texturePlace = 0, bumpPlace = 0, motionPlace = 0;
@@ -215,7 +280,6 @@ struct GroupRec {
   CausticMap* causticMaps = nullptr;
   float bumpScale = 1;
   LayerLink* renderLayers = nullptr;
-  float photonReflectance = 0.65f;  // chance that a photon travels on
   int32_t baked = 0;
 };
 

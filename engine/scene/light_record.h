@@ -3,14 +3,13 @@
 #include <cstdint>
 
 #include "engine/runtime/math_types.h"
+#include "engine/scene/group_records.h"
 
 namespace engine {
 
 struct AreaLightSampler;
-struct FacetRec;
 struct FalloffRec;
 struct FlareRec;
-struct GroupRec;
 struct LightAccumulation;
 struct LightResponseCurve;
 struct LightVolumeRec;
@@ -41,6 +40,7 @@ enum LightFlag : uint32_t {
 
 enum LightFlag2 : uint32_t {
   kLightAmbient = 1u << 0,
+  kLightHidden = 1u << 1,  // its lens flare does not show
   kLightInverseSquare = 1u << 2,
   kLightConeShaped = 1u << 3,    // the cone's exponent is not 1
   kLightConeSoft = 1u << 4,      // the exponent is 1 or more
@@ -81,8 +81,8 @@ struct LightRec {
   float value7 = 0;
   Point direction;
   Point motionDirection;
-  Point axis;  // of a line light, or towards the point it aims at
-  float squaredAxisLength = 0;
+  Point axis;  // of a line light: from the point it aims at, where the line ends, back to the light
+  float axisLength = 0;
 
   Color3 color;  // times intensity
   float intensity = 1;
@@ -129,6 +129,10 @@ struct LightRec {
   LightSampleState sample;
   Color3 unshadowed;
 };
+
+inline bool ShdwLightExcludedFromGroup(const GroupRec& group, const LightRec& light) {
+  return group.excludedLights && (group.excludedLights[light.number / 8] & 128 >> light.number % 8) != 0;
+}
 
 struct LightList {
   LightRec* first = nullptr;

@@ -75,13 +75,22 @@ void Decode(RecordReader& in, OutlineRec& outline) {
   for (OutlineRec::Line& line : outline.line) in.Fields(line.color, line.width);
 }
 
+static void Decode(RecordReader& in, AttributeRec::Glossy& glossy) {
+  in.Fields(glossy.flags, glossy.rays, glossy.coneAngle);
+}
+
 void Decode(RecordReader& in, AttributeRec& a) {
   in.Fields(a.flags, a.surface, a.ambientReflectance, a.specular, a.specularExponent, a.transparency,
-            a.refractionIndex, a.reflectivity, a.addedColor, a.lineWidth, a.transparencyAmount,
-            a.edgeTransparency, a.diffuseFactors, a.diffuseExponent, a.specularIntensity, a.values60,
-            a.flags2, a.translucency, a.value88, a.luminous, a.termAmounts, a.values120, a.word132, a.word136,
-            a.value140, a.word144, a.word148, a.values152, a.color176, a.values180, a.absorption,
-            a.values204);
+            a.refractionIndex, a.reflectivity, a.addedColor, a.lineWidth, a.transparencyPower,
+            a.edgeTransparency, a.diffuseFactors, a.diffuseExponent, a.specularIntensity, a.termWeights,
+            a.materialFlags, a.translucency, a.translucencyWeight, a.luminous, a.termPowers,
+            a.transparencyWeight, a.reflectionBlur, a.refractionBlur);
+  Decode(in, a.glossyReflection);
+  Decode(in, a.glossyRefraction);
+  AttributeRec::Caustic& caustic = a.refractionCaustic;
+  in.Fields(caustic.source, caustic.spread, caustic.exponent, caustic.receiver, a.reflectionCausticSource,
+            a.causticTint, a.reflectionCausticRest, a.volumeScale, a.shadowNormalizer, a.volumeColor,
+            a.value204, a.value208, a.absorptionThickness);
 }
 
 void Decode(RecordReader& in, MapRec& map) {

@@ -49,46 +49,67 @@ struct OutlineRec {
 };
 static_assert(sizeof(OutlineRec) == 28);
 
-// Surface attributes. Colours are bytes, led by a scalar that belongs to the same term.
+// Surface attributes. Colours are bytes, led by a scalar that belongs to the same term. A term's falloff by
+// the viewing angle has a power, 0 for none, and a weight.
 struct AttributeRec {
-  uint16_t flags = 0x2200;
-  alignas(4) ColorARGB surface{255, 255, 255, 255};
-  ColorARGB ambientReflectance{255, 255, 255, 255};
-  ColorARGB specular{255, 255, 255, 255};
+  uint16_t flags = 0x2200;                           // AttributeFlag
+  alignas(4) ColorARGB surface{255, 255, 255, 255};  // alpha
+  ColorARGB ambientReflectance{255, 255, 255, 255};  // opacity that transparent surfaces start from
+  ColorARGB specular{255, 255, 255, 255};            // diffuse knee
   float specularExponent = 200;
-  ColorARGB transparency{255, 0, 0, 0};  // scalar 255: opaque
+  ColorARGB transparency{255, 0, 0, 0};  // opacity
   float refractionIndex = 1;
   ColorARGB reflectivity{255, 0, 0, 0};
-  ColorARGB addedColor;
+  ColorARGB addedColor;  // colour mix
   float lineWidth = 0;
-  float transparencyAmount = 0;
-  ColorARGB edgeTransparency{255, 0, 0, 0};
-  ColorARGB diffuseFactors{255, 255, 255, 255};
+  float transparencyPower = 0;
+  ColorARGB edgeTransparency{255, 0, 0, 0};      // edge opacity
+  ColorARGB diffuseFactors{255, 255, 255, 255};  // opacity in depth pictures
   float diffuseExponent = 1;
   float specularIntensity = 1;
-  float values60[5] = {1, 1, 1, 1, 1};
-  uint16_t flags2 = 0;
+  float termWeights[5] = {1, 1, 1, 1, 1};  // diffuse factors, specular, reflectivity, ambient, added colour
+  uint16_t materialFlags = 0;              // MaterialFlag
   alignas(4) ColorARGB translucency{255, 0, 0, 0};
-  float value88 = 1;
-  ColorARGB luminous;
-  float termAmounts[6] =
-      {};  // of diffuse factors, specular, reflectivity, ambient, added colour, translucency
-  float values120[3] = {1, 0, 0};
-  uint32_t word132 = 0;
-  uint32_t word136 = 8;
-  float value140 = 5;
-  uint32_t word144 = 0;
-  uint32_t word148 = 8;
-  float values152[6] = {5, 0, 1, 1, 1, 0};
-  ColorARGB color176{255, 255, 255, 255};
-  float values180[5] = {1, 1, 1, 0, 0};
-  ColorARGB absorption;
-  float values204[3] = {};
+  float translucencyWeight = 1;
+  ColorARGB luminous;        // luminous threshold
+  float termPowers[6] = {};  // as the weights, then translucency
+  float transparencyWeight = 1;
+
+  struct Glossy {
+    uint32_t flags = 0;  // bit 0: jitter seeded from the screen position
+    uint32_t rays = 8;
+    float coneAngle = 5;  // degrees
+  };
+  float reflectionBlur = 0, refractionBlur = 0;
+  Glossy glossyReflection, glossyRefraction;
+
+  struct Caustic {
+    float source = 0, spread = 1, exponent = 1, receiver = 1;
+  };
+  Caustic refractionCaustic;
+  float reflectionCausticSource = 0;
+  ColorARGB causticTint{255, 255, 255, 255};
+  float reflectionCausticRest[3] = {1, 1, 1};  // spread, exponent, receiver
+
+  float volumeScale = 0;  // above 0 the surface encloses a volume that takes light
+  float shadowNormalizer = 0;
+  ColorARGB volumeColor;  // left after one unit of the volume
+  float value204 = 0;
+  float value208 = 0;
+  float absorptionThickness = 0;  // path inside the object that takes half of the light
+
+  // Of a texture map, which replaces all terms unless the file says otherwise.
+  static AttributeRec OfTexture() {
+    AttributeRec attributes;
+    attributes.flags = 0x7FFF;
+    return attributes;
+  }
 };
 static_assert(offsetof(AttributeRec, surface) == 4 && offsetof(AttributeRec, lineWidth) == 36 &&
-              offsetof(AttributeRec, translucency) == 84 && offsetof(AttributeRec, termAmounts) == 96 &&
-              offsetof(AttributeRec, color176) == 176 && offsetof(AttributeRec, absorption) == 200 &&
-              sizeof(AttributeRec) == 216);
+              offsetof(AttributeRec, termWeights) == 60 && offsetof(AttributeRec, translucency) == 84 &&
+              offsetof(AttributeRec, termPowers) == 96 && offsetof(AttributeRec, glossyReflection) == 132 &&
+              offsetof(AttributeRec, causticTint) == 176 && offsetof(AttributeRec, volumeScale) == 192 &&
+              offsetof(AttributeRec, volumeColor) == 200 && sizeof(AttributeRec) == 216);
 
 struct MapRec {
   uint16_t flags = 0;
@@ -107,7 +128,7 @@ struct MapRec {
   Matrix4d transform2;
   uint32_t frameNumber = 1;
   uint32_t word468 = 0;
-  float filterSize = 1;
+  float filterSize = 1;  // a reflection map's blur; below 0 the map replaces reflected rays
   uint16_t sampleCount = 0;
   struct Span {
     Point offset;

@@ -34,7 +34,7 @@ struct ShadingSampleRec {
   Point leftPoint, upPoint;
   Point surfacePoint;  // the sample's own, where `point` is that of its block
   Point bumpLeftPoint, bumpUpPoint;
-  Point footprintX, footprintY;  // where the rays of the next column and row meet the tangent plane
+  Point footprintX, footprintY;  // how far the surface moves to the next column and row
   float eyeDistance = 0;
   Vec3 eye;  // unit vector towards the camera
   Vec3 normal;

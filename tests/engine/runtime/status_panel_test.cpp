@@ -60,6 +60,10 @@ TEST_F(StatusPanel, DescribesTheSettings) {
   PostStatusEvent(kStatusSettings);
   EXPECT_EQ(record.infoChanged[21], 0u);
   EXPECT_EQ(record.infoChanged[0], 0u);
+
+  settings.antialiasingKind = 1;
+  PostStatusEvent(kStatusSettings);
+  EXPECT_EQ(Text(9), "4x4 Average");
 }
 
 TEST_F(StatusPanel, NamesImageTypes) {

@@ -96,7 +96,7 @@ TEST(RecordCodecs, NothingIsTakenBehindAFieldThatDoesNotFit) {
   const AttributeRec attributes = Decoded<AttributeRec>(stored.bytes, 5);
   EXPECT_EQ(attributes.flags, 1);
   EXPECT_EQ(attributes.surface, (ColorARGB{255, 255, 255, 255}));
-  EXPECT_EQ(attributes.flags2, 0);
+  EXPECT_EQ(attributes.materialFlags, 0);
 }
 
 TEST(RecordCodecs, AttributesKeepTheirPlacesInMemory) {

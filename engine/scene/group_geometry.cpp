@@ -1,0 +1,281 @@
+#include "engine/scene/group_geometry.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <limits>
+
+#include "common/four_char_code.h"
+#include "engine/runtime/error_state.h"
+#include "engine/runtime/frame_state.h"
+#include "engine/runtime/gamma_tables.h"
+#include "engine/runtime/rounding.h"
+#include "engine/runtime/vector_math.h"
+#include "engine/scene/deformation.h"
+#include "engine/scene/record_stores.h"
+#include "engine/surfaces/projection.h"
+
+namespace engine {
+
+static constexpr uint32_t kModule = FourCC("RRTN");
+
+// ---- Adding ----
+
+VertexRec* RrtnAddVertex(GroupRec* group, double x, double y, double z) {
+  VertexRec* vertex = ClcsAppendVertex(group);
+  if (!vertex || errors.AbortFlag) return nullptr;
+  vertex->position = {x, y, z};
+  if (group->flags & kGroupHasTextures) {
+    vertex->At<Vec3>(group->texturePlace) = {float(x), float(y), float(z)};
+    if (group->mapFlags & (kMapsDisplace | kMapsBump)) vertex->At<Matrix3f>(group->bumpPlace) = Matrix3f();
+  }
+  return vertex;
+}
+
+static void StoreFacet(FacetRec& facet, uint32_t vertexCount) {
+  facet.flags = (facet.flags & ~kFacetKind) | (vertexCount - 1);
+  ClcsAppendFacet(facet);
+}
+
+static void StoreOutline(const FacetRec& facet, uint32_t vertexCount) {
+  FacetRec line = facet;
+  line.line.width[0] = line.line.width[1] = facet.group->lineWidth;
+  for (uint32_t i = 0; i < vertexCount; ++i) {
+    line.line.end[0] = facet.vertex[i];
+    line.line.end[1] = facet.vertex[(i + 1) % vertexCount];
+    StoreFacet(line, 2);
+  }
+}
+
+// The fourth place of each triangle keeps the corner that it lost, unless the triangles are to be plain.
+static void RrtnSplitQuad(const FacetRec& quad, bool plain) {
+  const auto [a, b, c, d] = quad.vertex;
+  const auto store = [&](VertexRec* first, VertexRec* second, VertexRec* third, VertexRec* lost) {
+    FacetRec triangle = quad;
+    triangle.vertex[0] = first;
+    triangle.vertex[1] = second;
+    triangle.vertex[2] = third;
+    triangle.vertex[3] = plain ? nullptr : lost;
+    StoreFacet(triangle, 3);
+  };
+  store(c, d, a, b);
+  store(a, b, c, d);
+  ++frame.counters.bentFacets;
+}
+
+static bool RrtnQuadIsPlanar(const FacetRec& quad) {
+  const Point &a = quad.vertex[0]->position, &b = quad.vertex[1]->position, &c = quad.vertex[2]->position,
+              &d = quad.vertex[3]->position;
+  Point side1, side2, normal;
+  PointCross(normal, PointSubtract(side1, b, a), PointSubtract(side2, c, b));
+  return std::fabs(PointDot(normal, b) - PointDot(normal, d)) / PointLength(normal) < 1e-6;
+}
+
+void RrtnAddFacet(GroupRec* group, FacetRec& facet, uint32_t vertexCount, QuadSplit split) {
+  facet.group = group;
+  facet.relation = 0;
+  const bool wireframe = (group->flags & (kGroupWireframe | kGroupPluginGeometry)) == kGroupWireframe;
+  if (vertexCount > 2 && wireframe) return StoreOutline(facet, vertexCount);
+  if (vertexCount == 4) {
+    if (group->flags & kGroupSplitQuads) split = QuadSplit::plain;
+    if (split == QuadSplit::plain) return RrtnSplitQuad(facet, true);
+    if (split == QuadSplit::keepCorner || (frame.needsRayTracer && !RrtnQuadIsPlanar(facet))) {
+      return RrtnSplitQuad(facet, false);
+    }
+  }
+  StoreFacet(facet, vertexCount);
+}
+
+// ---- Streaks ----
+
+// A vertex where the given one was. It has no motion of its own.
+static VertexRec* RrtnDuplicateVertex(GroupRec* group, const VertexRec& vertex) {
+  VertexRec* copy = ClcsAppendVertex(group);
+  if (!copy) return nullptr;
+  std::memcpy(static_cast<void*>(copy), &vertex, group->vertices.stride);
+  Vec3& motion = copy->At<Vec3>(group->motionPlace);
+  copy->position = PointFromVec3(motion);
+  motion.x = std::numeric_limits<float>::quiet_NaN();
+  return copy;
+}
+
+// Where the way from a point beyond the near distance to one before it crosses that distance.
+static Point AtNearDistance(const Point& beyond, const Point& before) {
+  const double t = (beyond.z - frame.camera.nearDistance) / (beyond.z - before.z);
+  return {beyond.x + t * (before.x - beyond.x), beyond.y + t * (before.y - beyond.y),
+          frame.camera.nearDistance};
+}
+
+static bool RrtnStreakScreenLength(Point previous, Point current, double& length) {
+  const double nearDistance = frame.camera.nearDistance;
+  if (previous.z < nearDistance && current.z < nearDistance) return false;
+  if (current.z < nearDistance) current = AtNearDistance(previous, current);
+  if (previous.z < nearDistance) previous = AtNearDistance(current, previous);
+  ClcsProjectPoint(current.x, current.y, current.z);
+  ClcsProjectPointAlt(previous.x, previous.y, previous.z);
+  length = std::hypot(current.x - previous.x, current.y - previous.y);
+  return true;
+}
+
+// By a factor for linear light. Streak factors come from files, so a result may lie anywhere.
+static void ScaleColor(ColorARGB& color, double factor) {
+  if (factor == 1) return;
+  const int64_t scale = RoundToInt(factor * 1024);
+  const auto scaled = [scale](int64_t value, int64_t maximum) {
+    return std::clamp<int64_t>((scale * value + 512) >> 10, 0, maximum);
+  };
+  for (uint8_t* channel : {&color.red, &color.green, &color.blue}) {
+    *channel = gammaTables.mapGamma
+                   ? uint8_t(gammaTables.mapEncode[scaled(gammaTables.mapExpand[*channel], kLinearOne)])
+                   : uint8_t(scaled(*channel, 255));
+  }
+}
+
+// The light of the point is spread over the streak. What is too much for its brightest channel widens it.
+static void SpreadLight(FacetRec& facet, double streakFactor, double length) {
+  const double size = 2.0 * facet.line.width[0];
+  const uint8_t brightest = std::max({facet.color.red, facet.color.green, facet.color.blue});
+  const double light = gammaTables.mapGamma ? gammaTables.mapDecode[brightest] : brightest / 255.0;
+  const double share = size * size * streakFactor / (size * (size + length));
+  if (light * share > 1) {
+    facet.line.width[0] = facet.line.width[1] = float(size * std::sqrt(light * share));
+    ScaleColor(facet.color, 1 / light);
+  } else {
+    ScaleColor(facet.color, share);
+  }
+}
+
+static bool SamePlace(const VertexRec* a, const VertexRec* b) {
+  return a->position.x == b->position.x && a->position.y == b->position.y && a->position.z == b->position.z;
+}
+
+void RrtnMakeStreak(GroupRec* group, FacetRec& facet, uint32_t& vertexCount) {
+  if (vertexCount > 1 && !SamePlace(facet.vertex[0], facet.vertex[1])) return;
+  VertexRec* before = RrtnDuplicateVertex(group, *facet.vertex[0]);
+  if (!before) return;
+  facet.vertex[1] = before;
+  if (vertexCount > 2) facet.line.width[0] = facet.line.width[1] = group->lineWidth;
+  facet.flags |= kFacetStreak;
+  vertexCount = 2;
+
+  const bool isBlack = !facet.color.red && !facet.color.green && !facet.color.blue;
+  double length;
+  if (!(group->flags & kGroupStreaks) || isBlack || facet.line.width[0] == 0) return;
+  if (RrtnStreakScreenLength(before->position, facet.vertex[0]->position, length)) {
+    SpreadLight(facet, group->streakFactor, length);
+  }
+}
+
+// ---- Into camera space ----
+
+static Point Transformed(Point point, const Matrix4d& matrix) {
+  TransformPoint4d(point.x, point.y, point.z, matrix);
+  return point;
+}
+
+// Normals go with the transposed inverse of the matrix that moves their points.
+static void TurnNormal(Vec3& normal, const Matrix4d& inverse) {
+  const auto along = [old = normal](const double* row) {
+    return float(old.x * row[0] + old.y * row[1] + old.z * row[2]);
+  };
+  normal = {along(inverse[0]), along(inverse[1]), along(inverse[2])};
+}
+
+static Vec3* NormalOf(const GroupRec* group, VertexRec& vertex) {
+  return group->flags & kGroupHasNormals ? &vertex.At<Vec3>(group->normalPlace) : nullptr;
+}
+
+// Without a block nothing moves; nor does a point that fails to deform.
+static void RrtnDeformPoint(const DeformationBlock* block, int32_t vertexIndex, Point& point, Vec3* normal) {
+  if (!block) return;
+  Point newPoint = point;
+  Vec3 newNormal = normal ? *normal : Vec3();
+  const int32_t error = ApplyDeformations(block, vertexIndex, newPoint, normal ? &newNormal : nullptr);
+  if (error) return ReportInternalError(kModule, normal ? 2 : 1, error);
+  point = newPoint;
+  if (normal) *normal = newNormal;
+}
+
+struct Place {
+  Point object, camera;  // in object space and in camera space
+};
+
+// Where a vertex comes from as the blur shows it: a share of its way since the previous point in time.
+static Vec3 MotionPosition(const GroupRec* mover, bool vectorBlur, const Place& now, const Place& previous) {
+  Point way;
+  PointSubtract(way, previous.camera, now.camera);
+  double share = frame.motionFactor;
+  if (vectorBlur) {
+    const auto onward = [](double from, double to) { return 2 * to - from; };
+    const Point next =
+        Transformed({onward(previous.object.x, now.object.x), onward(previous.object.y, now.object.y),
+                     onward(previous.object.z, now.object.z)},
+                    mover->motionTransform);
+    Point step;
+    const double stepLength = PointLength(PointSubtract(step, now.camera, next));
+    const double wayLength = PointLength(PointSubtract(way, previous.camera, next));
+    share = float(wayLength) + 1.0f == 1.0f ? 0 : share * stepLength / wayLength;
+  }
+  return {float(now.camera.x + share * way.x), float(now.camera.y + share * way.y),
+          float(now.camera.z + share * way.z)};
+}
+
+static void TransformVertex(GroupRec* group, VertexRec& vertex, int32_t index) {
+  Vec3* normal = NormalOf(group, vertex);
+  Place now{vertex.position, {}};
+  RrtnDeformPoint(group->deformation, index, now.object, normal);
+  now.camera = Transformed(now.object, group->transform);
+
+  if (group->flags & kGroupHasMotion) {
+    Vec3& motion = vertex.At<Vec3>(group->motionPlace);
+    Place previous{group->morphCount > 0 ? PointFromVec3(motion) : vertex.position, {}};
+    RrtnDeformPoint(group->previousDeformation, index, previous.object, nullptr);
+    previous.camera = Transformed(previous.object, group->previousTransform);
+    if (group->flags & kGroupPluginGeometry) {
+      Vec3FromPoint(motion, previous.camera);  // until the plug-in is done with the group
+    } else {
+      motion = MotionPosition(group, group->flags & kGroupVectorBlur, now, previous);
+    }
+  }
+  if (normal) TurnNormal(*normal, group->inverseTransform);
+  vertex.position = now.camera;
+  frame.camera.farthestDepth = std::max(frame.camera.farthestDepth, now.camera.z);
+}
+
+void RrtnTransformVertices(GroupRec* group) {
+  int32_t index = 0;
+  ForEachRecord<VertexRec>(group->vertices, [&](VertexRec& vertex) {
+    TransformVertex(group, vertex, index++);
+    return CheckHostCallback();
+  });
+}
+
+// ---- Vertices of plug-ins ----
+
+void RrtnDeformViewSpacePoint(const GroupRec* plugin, GroupRec* group, VertexRec* vertex) {
+  constexpr int32_t kNoStoredVertex = -1;
+  Vec3* normal = NormalOf(group, *vertex);
+  if (normal) TurnNormal(*normal, plugin->transform);
+  Point object = Transformed(vertex->position, plugin->inverseTransform);
+  RrtnDeformPoint(plugin->deformation, kNoStoredVertex, object, normal);
+  if (normal) TurnNormal(*normal, plugin->inverseTransform);
+  vertex->position = Transformed(object, plugin->transform);
+  frame.camera.farthestDepth = std::max(frame.camera.farthestDepth, vertex->position.z);
+
+  if (plugin->previousDeformation && group->flags & kGroupHasMotion) {
+    Vec3& motion = vertex->At<Vec3>(group->motionPlace);
+    Point previous = Transformed(PointFromVec3(motion), plugin->inversePreviousTransform);
+    RrtnDeformPoint(plugin->previousDeformation, kNoStoredVertex, previous, nullptr);
+    Vec3FromPoint(motion, Transformed(previous, plugin->previousTransform));
+  }
+}
+
+void RrtnSetMotionPosition(const GroupRec* plugin, const GroupRec* group, VertexRec* vertex) {
+  Vec3& motion = vertex->At<Vec3>(group->motionPlace);
+  const Point previous = PointFromVec3(motion);
+  motion = MotionPosition(plugin, group->flags & kGroupVectorBlur,
+                          {Transformed(vertex->position, plugin->inverseTransform), vertex->position},
+                          {Transformed(previous, plugin->inversePreviousTransform), previous});
+}
+
+}  // namespace engine

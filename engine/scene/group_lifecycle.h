@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/scene/group_records.h"
+
+// Making, finishing and removing the groups of a frame. Errors carry the tag 'GRPR'; once the run stops, all
+// of these do nothing.
+namespace engine {
+
+// Reads the group's chunks from the control file, unless the id is -1 or a template gives its records.
+GroupRec* GrprNewGroup(int32_t id, const GroupRec* model, bool isPlugin);
+
+// Derives flags and fixes the layout of vertices and facets; must come before the first of them.
+void GrprFinishGroup(GroupRec* group, bool fromGeometryFile);
+
+void GrprCompleteGroup(GroupRec* group);  // once its geometry is there: prepares its surfaces or drops it
+uint32_t GrprCalculateSurfaces(GroupRec* group);  // the facets left; a group without any is dropped
+void GrprAdoptPluginGeometry(GroupRec* group);
+void GrprUnlinkGroup(GroupRec* group);  // takes it out of the frame and frees it
+
+// The present and the previous deformation may be one block.
+void FreeDeformations(GroupRec* group);
+void FreePreviousDeformation(GroupRec* group);
+
+void GrprSetGroupFlags(GroupRec* group, uint32_t parts);  // bits 31, 30, 29: colours, normals, textures
+void GrprConvertMaterial(const AttributeRec& attributes, MaterialRec& material);
+
+}  // namespace engine

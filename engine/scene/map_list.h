@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/scene/group_records.h"
+
+// What a group may carry that only the floors above know: maps, shaders and render layers. They fill in these
+// services; as long as one is missing, a scene that needs it stops the run with a message.
+namespace engine {
+
+struct MapListServices {
+  // Adds a layer to the group's list, or renews an existing one. Reflection maps have no attributes.
+  void (*readMapLayer)(GroupRec*, const MapRec&, const MapOptionRec&, const AttributeRec*,
+                       MapListEntry*) = nullptr;
+  void (*createShader)(GroupRec*, const ShaderHeaderRec&, uint8_t* parameterBlocks, const Vec3& boxFade,
+                       uint32_t blend) = nullptr;
+  ToneCurveRec* (*readToneCurve)() = nullptr;
+
+  // Adds to the group's map flags, feature flags and channels what the entry asks for.
+  void (*addGroupFlags)(const MapListEntry*, GroupRec*) = nullptr;
+  MapListEntry* (*copyEntry)(const MapListEntry*) = nullptr;  // with the files that it holds
+  void (*freeEntry)(MapListEntry*) = nullptr;
+
+  void (*readRenderLayers)(GroupRec*) = nullptr;
+  void (*copyRenderLayers)(GroupRec*, const LayerLink*) = nullptr;
+  void (*freeRenderLayers)(GroupRec*) = nullptr;
+};
+inline MapListServices mapListServices;
+
+}  // namespace engine

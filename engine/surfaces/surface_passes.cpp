@@ -1,0 +1,237 @@
+#include "engine/surfaces/surface_passes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "engine/runtime/frame_state.h"
+#include "engine/runtime/progress.h"
+#include "engine/runtime/vector_math.h"
+#include "engine/scene/record_stores.h"
+#include "engine/surfaces/facet_sample.h"
+#include "engine/surfaces/light_occlusion.h"
+#include "engine/surfaces/projection.h"
+#include "engine/surfaces/scan_conversion.h"
+
+namespace engine {
+
+// ---- Walks ----
+
+static void BeginPass(const char* title, const char* unit, uint32_t total) {
+  BeginProgress(TempPString(title), TempPString(unit), 0, int32_t(total), 0, total, 0);
+}
+
+template <class Work>
+static void ForEachVertex(GroupRec* group, const char* title, Work work) {
+  BeginPass(title, "Coordinate", group->vertices.count);
+  uint32_t done = 0;
+  ForEachRecord<VertexRec>(group->vertices, [&](VertexRec& vertex) {
+    work(vertex);
+    return ++done % 256 != 0 || WorkStep(done, int32_t(done));
+  });
+  EndProgress();
+}
+
+// Drops the facets for which keep(facet) is false, and moves the others together in order.
+template <class Keep>
+static void FilterFacets(GroupRec* group, const char* title, Keep keep) {
+  RecordStore& store = group->facets;
+  BeginPass(title, "Facet", store.count);
+  RecordBlock* block = store.head;
+  uint32_t done = 0, place = 0;
+  ForEachRecord<FacetRec>(store, [&](FacetRec& facet) {
+    if (keep(facet)) {
+      if (place == RecordBlock::kRecords) block = block->next, place = 0;
+      auto* kept = reinterpret_cast<FacetRec*>(block->Record(place, store.stride));
+      if (kept != &facet) {
+        std::memcpy(static_cast<void*>(kept), &facet, store.stride);
+        kept->self = MakeFacetRef(block->number, place);
+      }
+      ++place;
+    } else {
+      --store.count;
+    }
+    return ++done % 64 != 0 || WorkStep(done, int32_t(done));
+  });
+  if (!errors.AbortFlag) ClcsTrimFacetBlocks(group);
+  EndProgress();
+}
+
+// ---- Extents ----
+
+void ClcsCalcExtents(GroupRec* group) {
+  if (group->flags & kGroupExtentsKnown) return;
+  float* box = group->box;
+  std::fill(box, box + 3, INFINITY);
+  std::fill(box + 3, box + 6, -INFINITY);
+  ForEachVertex(group, "Calculating Extents", [box](const VertexRec& vertex) {
+    const float position[3] = {float(vertex.position.x), float(vertex.position.y), float(vertex.position.z)};
+    for (int axis = 0; axis < 3; ++axis) {
+      box[axis] = std::min(box[axis], position[axis]);
+      box[axis + 3] = std::max(box[axis + 3], position[axis]);
+    }
+  });
+  group->flags |= kGroupExtentsKnown;
+}
+
+bool ClcsGroupBoxVisible(const GroupRec* group, const Matrix4d* transform) {
+  Point corners[8];
+  for (int i = 0; i < 8; ++i) {
+    corners[i] = {group->box[i & 1 ? 3 : 0], group->box[i & 2 ? 4 : 1], group->box[i & 4 ? 5 : 2]};
+    if (transform) TransformPoint4d(corners[i].x, corners[i].y, corners[i].z, *transform);
+  }
+  constexpr int kFaces[6][4] = {{0, 1, 3, 2}, {4, 5, 7, 6}, {0, 1, 5, 4},
+                                {2, 3, 7, 6}, {0, 2, 6, 4}, {1, 3, 7, 5}};
+  return std::any_of(std::begin(kFaces), std::end(kFaces), [&corners](const int* face) {
+    FacetScanRec scan;
+    for (int i = 0; i < 4; ++i) scan.corners[i] = &corners[face[i]];
+    return ClcsScanQuadVisible(scan);
+  });
+}
+
+// ---- Checking facets ----
+
+static void ClcsClassifyNear(FacetRec& facet) {
+  if (facet.flags & kFacetRemoved) return;
+  uint32_t clipped = 0;
+  for (int i = 0; i < facet.VertexCount(); ++i) clipped += IsPointClipped(facet.vertex[i]->position);
+  if (clipped == uint32_t(facet.VertexCount())) {
+    facet.flags |= kFacetRemoved;
+    clipped = 1;
+    ++frame.counters.purgedFacets;
+  } else if (clipped != 0) {
+    ++frame.counters.zClippedFacets;
+  }
+  facet.flags = (facet.flags & ~kFacetClipped) | clipped << kFacetClippedShift;
+}
+
+static bool NormalOfFacet(const FacetRec& facet, Point& normal, bool& negated) {
+  const Point points[3] = {facet.vertex[0]->position, facet.vertex[1]->position, facet.vertex[2]->position};
+  return ClcsPlaneFromPoints(points, normal, negated);
+}
+
+bool ClcsFacetNormal(const FacetRec& facet, Point& normal) {
+  bool negated;
+  return NormalOfFacet(facet, normal, negated);
+}
+
+bool ClcsFacetPlane(FacetRec& facet) {
+  if (facet.VertexCount() < 3) return true;
+  Point normal;
+  bool negated;
+  const bool exists = NormalOfFacet(facet, normal, negated);
+  facet.plane[0] = normal.x, facet.plane[1] = normal.y, facet.plane[2] = normal.z;
+  facet.plane[3] = -PointDot(normal, facet.vertex[1]->position);
+  if (!exists) return false;
+
+  if (negated) facet.flags |= kFacetFlipped;
+  const double x = std::fabs(normal.x), y = std::fabs(normal.y), z = std::fabs(normal.z);
+  const uint32_t axis = x > y && x > z ? 1 : y > z ? 2 : 3;
+  facet.flags |= axis << kFacetAxisShift;
+  return true;
+}
+
+static bool MayHideLights(const GroupRec* group) {
+  return frame.counters.flareLights > 0 && !(group->material.attributeFlags & kAttributeNoShadow) &&
+         group->flags & kGroupVisible;
+}
+
+void ClcsCheckFacets(GroupRec* group) {
+  const bool rayTracing = frame.settings.rayTracing;
+  const bool isFlat = !frame.settings.singleSample && group->renderingLevel <= 1 && flatShading.shade;
+  bool hidesLights = false;
+  if (MayHideLights(group)) {
+    ClcsCalcExtents(group);
+    hidesLights = ClcsFindHiddenLightCandidates(*group);
+    if (!rayTracing && !hidesLights && !ClcsGroupBoxVisible(group, nullptr)) group->facets.count = 0;
+  }
+  FilterFacets(group, "Checking Facets", [&](FacetRec& facet) {
+    ClcsClassifyNear(facet);
+    if (rayTracing ? !ClcsFacetPlane(facet) : facet.flags & kFacetRemoved) return false;
+    if (hidesLights) hidesLights = ClcsOccludeLights(facet);
+    if (isFlat) flatShading.shade(*group, facet);
+    return true;
+  });
+}
+
+// ---- Coordinates ----
+
+static void KeepForRays(VertexRec& vertex) {
+  const Point& position = vertex.At<Point>(sizeof(VertexRec)) = vertex.position;
+  Point &minimum = rayTracedBounds.minimum, &maximum = rayTracedBounds.maximum;
+  minimum = {std::min(minimum.x, position.x), std::min(minimum.y, position.y),
+             std::min(minimum.z, position.z)};
+  maximum = {std::max(maximum.x, position.x), std::max(maximum.y, position.y),
+             std::max(maximum.z, position.z)};
+}
+
+void ClcsCalcCoordinates(GroupRec* group) {
+  const bool rayTracing = frame.settings.rayTracing;
+  ForEachVertex(group, "Calculating Coordinates", [rayTracing](VertexRec& vertex) {
+    if (rayTracing) KeepForRays(vertex);
+    ClcsProjectPoint(vertex.position.x, vertex.position.y, vertex.position.z);
+  });
+}
+
+// ---- Surfaces ----
+
+static bool Remove(FacetRec& facet, uint32_t& counter, uint32_t why = 0) {
+  facet.flags |= kFacetRemoved | why;
+  ++counter;
+  return false;
+}
+
+static bool SetDepthPlane(FacetRec& facet, const FacetScanRec& scan) {
+  bool facing;
+  if (!ClcsFacetDepthPlane(scan, facet.depthPlane, facing))
+    return Remove(facet, frame.counters.purgedFacets, kFacetEdgeOn);
+  facet.flags = (facet.flags & ~kFacetFacing) | (facing ? kFacetFacing : 0u);
+  return true;
+}
+
+static bool SetRows(FacetRec& facet, const FacetScanRec& scan) {
+  return ClcsFacetScanRows(scan, facet.flags, facet.firstRow, facet.lastRow) ||
+         Remove(facet, frame.counters.xyClippedFacets);
+}
+
+static bool IsCulled(const FacetRec& facet, int32_t facingMode) {
+  if (facet.VertexCount() < 3) return false;
+  const bool facing = facet.flags & kFacetFacing;
+  return facingMode == 1 ? !facing : facingMode == 2 && facing;
+}
+
+bool ClcsFacetSurface(FacetRec& facet, bool keepRemoved, int32_t facingMode) {
+  if (facet.flags & kFacetRemoved) return false;
+  FacetScanRec scan;
+  ClcsSetupScanFacet(facet, scan, nullptr);
+  if (scan.cornerCount == 0) return Remove(facet, frame.counters.xyClippedFacets);
+  facet.flags = (facet.flags & ~kFacetClipped) | scan.clippedCount << kFacetClippedShift;
+
+  // Facets beside the view stay for the edge lines, which ask which way they face.
+  const bool isPlaneFirst = keepRemoved && facet.VertexCount() > 2;
+  const bool isSeen = isPlaneFirst ? SetDepthPlane(facet, scan) && SetRows(facet, scan)
+                                   : SetRows(facet, scan) && SetDepthPlane(facet, scan);
+  if (isSeen && !IsCulled(facet, facingMode)) return true;
+  if (isSeen) Remove(facet, frame.counters.purgedFacets);
+  return keepRemoved;
+}
+
+static void CountElement(const FacetRec& facet) {
+  FrameCounters& counters = frame.counters;
+  uint32_t* const ofKind[4] = {&counters.points, &counters.lines, &counters.triangles, &counters.quadrangles};
+  ++counters.elements;
+  ++*ofKind[facet.flags & kFacetKind];
+}
+
+void ClcsCalcSurfaces(GroupRec* group) {
+  const bool rayTracing = frame.settings.rayTracing;
+  const bool keepRemoved = group->flags & kGroupEdgeLines;
+  FilterFacets(group, "Calculating Surfaces", [&](FacetRec& facet) {
+    if (group->flags & kGroupTransparencyPass) facet.flags |= kFacetTransparent;
+    if (!ClcsFacetSurface(facet, keepRemoved, group->facingMode) && !rayTracing) return false;
+    if (rayTracing || !(facet.flags & kFacetRemoved)) CountElement(facet);
+    return true;
+  });
+}
+
+}  // namespace engine

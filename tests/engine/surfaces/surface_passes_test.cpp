@@ -1,0 +1,246 @@
+#include "engine/surfaces/surface_passes.h"
+
+#include <cmath>
+#include <random>
+#include <vector>
+
+#include "engine/runtime/error_state.h"
+#include "engine/runtime/heaps.h"
+#include "engine/runtime/vector_math.h"
+#include "engine/scene/light_record.h"
+#include "engine/scene/record_stores.h"
+#include "tests/engine/surfaces/facets_for_tests.h"
+
+namespace engine {
+namespace {
+
+std::mt19937 random(1);
+double Draw(double low, double high) { return std::uniform_real_distribution<double>(low, high)(random); }
+
+class SurfacePasses : public SurfacesTest {
+ protected:
+  SurfacePasses() {
+    ResetErrorState();
+    InitHeaps(1 << 30);
+    facetTable = {};
+    lights = {};
+    Begin(false);
+  }
+  ~SurfacePasses() override {
+    lights = {};
+    ResetFacetTable();
+    FreeAllHeaps();
+    ResetErrorState();
+  }
+
+  void Begin(bool rayTracing) {
+    frame.counters = {};
+    frame.settings.rayTracing = rayTracing;
+    rayTracedBounds = {};
+    group = {};
+    group.renderingLevel = 3;
+    group.flags = kGroupVisible;
+    group.facets.stride = rayTracing ? sizeof(FacetRec) : kPlainFacetSize;
+    group.vertices.stride = rayTracing ? 48 : 24;
+  }
+
+  FacetRec* Add(const std::vector<Point>& corners) {
+    FacetRec facet;
+    facet.group = &group;
+    facet.flags = uint32_t(corners.size() - 1);
+    for (size_t i = 0; i < corners.size(); ++i) {
+      facet.vertex[i] = ClcsAppendVertex(&group);
+      facet.vertex[i]->position = corners[i];
+    }
+    return ClcsAppendFacet(facet);
+  }
+
+  void RunPasses() {
+    ClcsCheckFacets(&group);
+    ClcsCalcCoordinates(&group);
+    ClcsCalcSurfaces(&group);
+  }
+
+  GroupRec group;
+};
+
+TEST_F(SurfacePasses, KeepWhatShowsAndCountTheRest) {
+  const std::vector<Point> ahead = {{0, 0, 5}, {1, 0, 5}, {0, 1, 5}};
+  const std::vector<Point> turned = {{0, 0, 5}, {0, 1, 5}, {1, 0, 5}};
+  const std::vector<Point> behind = {{0, 0, -5}, {1, 0, -5}, {0, 1, -5}};
+  const std::vector<Point> beside = {{-9, 0, 5}, {-8, 0, 5}, {-9, 1, 5}};
+  const std::vector<Point> edgeOn = {{0, 0, 5}, {1, 1, 5}, {2, 2, 8}};
+  const std::vector<Point> passing = {{-1, 1, -1}, {1, 1, -1}, {1, 1, 9}, {-1, 1, 9}};
+  enum Fate { kDropped, kRemoved, kKept };
+  struct Case {
+    const std::vector<Point>& corners;
+    int32_t facingMode;
+    Fate plain, withEdges, rayTraced;
+    uint32_t purged, xyClipped, zClipped;
+  };
+  const Case cases[] = {
+      {ahead, 0, kKept, kKept, kKept, 0, 0, 0},           {ahead, 1, kDropped, kRemoved, kRemoved, 1, 0, 0},
+      {ahead, 2, kKept, kKept, kKept, 0, 0, 0},           {turned, 1, kKept, kKept, kKept, 0, 0, 0},
+      {turned, 2, kDropped, kRemoved, kRemoved, 1, 0, 0}, {behind, 0, kDropped, kDropped, kRemoved, 1, 0, 0},
+      {beside, 0, kDropped, kRemoved, kRemoved, 0, 1, 0}, {edgeOn, 0, kDropped, kRemoved, kRemoved, 1, 0, 0},
+      {passing, 0, kKept, kKept, kKept, 0, 0, 1},
+  };
+  for (const Case& c : cases) {
+    for (int variant = 0; variant < 3; ++variant) {
+      SCOPED_TRACE(testing::Message() << "case " << &c - cases << " variant " << variant);
+      Begin(variant == 2);
+      if (variant == 1) group.flags |= kGroupEdgeLines;
+      group.facingMode = c.facingMode;
+      Add(c.corners);
+      RunPasses();
+      const Fate expected = variant == 0 ? c.plain : variant == 1 ? c.withEdges : c.rayTraced;
+      Fate fate = kDropped;
+      if (group.facets.count) fate = ClcsFacetAt(&group, 0)->flags & kFacetRemoved ? kRemoved : kKept;
+      EXPECT_EQ(fate, expected);
+      EXPECT_EQ(frame.counters.purgedFacets, c.purged);
+      EXPECT_EQ(frame.counters.xyClippedFacets, c.xyClipped);
+      EXPECT_EQ(frame.counters.zClippedFacets, c.zClipped);
+      EXPECT_EQ(frame.counters.elements, fate == kKept || (variant == 2 && fate == kRemoved));
+      EXPECT_EQ(frame.counters.elements, frame.counters.triangles + frame.counters.quadrangles);
+    }
+  }
+}
+
+TEST_F(SurfacePasses, MoveTheFacetsThatStayTogether) {
+  std::vector<double> places;
+  for (int i = 0; i < 300; ++i) {
+    const double x = i % 3 ? i * 0.01 : -90;
+    Add({{x, 0, 5}, {x + 1, 0, 5}, {x, 1, 5}});
+    if (i % 3) places.push_back(x);
+  }
+  RunPasses();
+  ASSERT_EQ(group.facets.count, places.size());
+  for (uint32_t i = 0; i < places.size(); ++i) {
+    FacetRec* facet = ClcsFacetAt(&group, i);
+    EXPECT_EQ(FacetOfRef(facet->self), facet);
+    EXPECT_DOUBLE_EQ(facet->vertex[0]->position.x, places[i] * 10);
+  }
+  EXPECT_EQ(ClcsFacetAt(&group, 199),
+            reinterpret_cast<FacetRec*>(group.facets.tail->Record(7, group.facets.stride)));
+  EXPECT_EQ(group.facets.tail->next, nullptr);
+}
+
+TEST_F(SurfacePasses, FacetsKnowThePointsThatTheyShow) {
+  for (bool perspective : {true, false}) {
+    if (!perspective) UseOrthographicCamera();
+    for (int i = 0; i < 50; ++i) {
+      Begin(true);
+      const std::vector<Point> corners = {{Draw(-1, 0), Draw(-1, 0), Draw(2, 9)},
+                                          {Draw(0, 1), Draw(-1, 0), Draw(2, 9)},
+                                          {Draw(0, 1), Draw(0, 1), Draw(2, 9)}};
+      Add(corners);
+      RunPasses();
+      const FacetRec& facet = *ClcsFacetAt(&group, 0);
+      if (facet.flags & kFacetRemoved) continue;
+      const Point seen = ClcsProjectOnFacetPlane(facet, Draw(-9, 9), Draw(-9, 9));
+      const Point normal{facet.plane[0], facet.plane[1], facet.plane[2]};
+      EXPECT_NEAR(PointLength(normal), 1, 1e-12);
+      EXPECT_NEAR((PointDot(normal, seen) + facet.plane[3]) / PointLength(seen), 0, 1e-9);
+      for (int k = 0; k < 3; ++k) {
+        EXPECT_NEAR(PointDot(normal, corners[k]) + facet.plane[3], 0, 1e-12);
+        EXPECT_EQ(facet.vertex[k]->At<Point>(24).z, corners[k].z);
+        EXPECT_LE(rayTracedBounds.minimum.z, corners[k].z);
+      }
+      EXPECT_LT(perspective ? PointDot(normal, corners[0]) : normal.z, 0);
+    }
+  }
+}
+
+TEST_F(SurfacePasses, FlatFacetsAreShadedOnce) {
+  static int shaded;
+  flatShading.shade = [](GroupRec&, FacetRec&) { ++shaded; };
+  for (uint32_t level = 0; level < 4; ++level) {
+    shaded = 0;
+    Begin(false);
+    group.renderingLevel = level;
+    Add({{0, 0, 5}, {1, 0, 5}, {0, 1, 5}});
+    Add({{0, 0, -5}, {1, 0, -5}, {0, 1, -5}});
+    RunPasses();
+    EXPECT_EQ(shaded, level < 2);
+  }
+  flatShading.shade = nullptr;
+}
+
+TEST_F(SurfacePasses, BoxesShowFromOutsideAndInside) {
+  struct Case {
+    Point center;
+    double size;
+    bool isVisible;
+  };
+  const Case cases[] = {
+      {{0, 0, 5}, 1, true}, {{0, 0, -5}, 1, false}, {{9, 0, 5}, 1, false},
+      {{4, 0, 5}, 1, true}, {{0, 0, 0}, 1, true},
+  };
+  std::copy_n(std::vector<float>{-1, -1, -1, 1, 1, 1}.data(), 6, group.box);
+  for (const Case& c : cases) {
+    Matrix4d transform;
+    MatrixTranslate4d(transform, c.center.x, c.center.y, c.center.z);
+    EXPECT_EQ(ClcsGroupBoxVisible(&group, &transform), c.isVisible) << c.center.x << " " << c.center.z;
+  }
+}
+
+// The signed volumes of the ray with the sides of a triangle agree when it passes.
+bool StandsBefore(const std::vector<Point>& corners, const Point& light) {
+  int sides = 0;
+  for (int i = 0; i < 3; ++i) {
+    Point across;
+    sides += PointDot(PointCross(across, corners[i], corners[(i + 1) % 3]), light) > 0 ? 1 : -1;
+  }
+  if (std::abs(sides) != 3) return false;
+  Point side1, side2, normal;
+  PointSubtract(side1, corners[1], corners[0]);
+  PointSubtract(side2, corners[2], corners[0]);
+  PointCross(normal, side1, side2);
+  const double share = PointDot(normal, corners[0]) / PointDot(normal, light);
+  return share > 0 && share < 1;
+}
+
+TEST_F(SurfacePasses, HideTheFlaresOfLightsBehindFacets) {
+  int hiddenLights = 0;
+  for (int i = 0; i < 300; ++i) {
+    Begin(i % 2);
+    std::vector<LightRec> sources(40);
+    for (size_t k = 0; k < sources.size(); ++k) {
+      sources[k].position = {Draw(-9, 9), Draw(-9, 9), Draw(1, 20)};
+      sources[k].flags = kLightFlareVisible;
+      sources[k].next = k + 1 < sources.size() ? &sources[k + 1] : nullptr;
+      sources[k].number = uint32_t(k);
+    }
+    lights.first = sources.data();
+    frame.counters.flareLights = uint32_t(sources.size());
+    uint8_t excluded[5] = {0, 0x40};  // light 9
+    group.excludedLights = excluded;
+
+    std::vector<std::vector<Point>> triangles;
+    const Point middle{Draw(-3, 3), Draw(-3, 3), Draw(2, 9)};
+    for (int k = 0; k < 5; ++k) {
+      std::vector<Point> corners;
+      for (int n = 0; n < 3; ++n)
+        corners.push_back({middle.x + Draw(-3, 3), middle.y + Draw(-3, 3), middle.z + Draw(-1, 1)});
+      triangles.push_back(corners);
+      Add(corners);
+    }
+    ClcsCheckFacets(&group);
+
+    uint32_t visible = 0;
+    for (const LightRec& light : sources) {
+      bool isHidden = false;
+      for (const std::vector<Point>& corners : triangles) isHidden |= StandsBefore(corners, light.position);
+      isHidden &= light.number != 9;
+      EXPECT_EQ((light.flags2 & kLightHidden) != 0, isHidden);
+      EXPECT_EQ((light.flags & kLightFlareVisible) != 0, !isHidden);
+      visible += !isHidden;
+      hiddenLights += isHidden;
+    }
+    EXPECT_EQ(frame.counters.flareLights, visible);
+  }
+  EXPECT_GT(hiddenLights, 100);
+}
+
+}  // namespace
+}  // namespace engine
