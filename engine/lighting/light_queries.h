@@ -1,0 +1,11 @@
+#pragma once
+
+#include "engine/scene/light_record.h"
+
+namespace engine {
+
+float ShdwDistanceFalloff(const LightRec& light, double distance);
+float ShdwSpotCone(const LightRec& light,
+                   const Vec3& direction);  // a unit vector from the sample to the light
+
+}  // namespace engine

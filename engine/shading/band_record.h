@@ -1,0 +1,90 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/runtime/math_types.h"
+#include "engine/scene/facet_ref.h"
+#include "engine/scene/material.h"
+#include "engine/scene/shading_sample.h"
+#include "engine/surfaces/facet_sample.h"
+#include "engine/surfaces/scan_conversion.h"
+
+namespace engine {
+
+// A value that varies over a facet with its surface parameters: a + b u + (c u + d) v, where affine facets
+// take c v alone.
+struct FacetInterpolant {
+  bool varies = false;
+  float a = 0, b = 0, c = 0, d = 0;
+};
+
+// Working tables of a frame, as long as its groups need them.
+struct SampleTables {
+  FacetInterpolant* interpolants = nullptr;  // the `FacetInterpTable`
+};
+inline SampleTables sampleTables;
+
+// Where the surface that a pixel shows was in the previous frame, in samples from where it is.
+struct MotionVector {
+  uint32_t color;
+  float dx, dy;
+};
+
+// Which columns of a row were written.
+struct RowExtent {
+  int32_t first = INT32_MAX;
+  int32_t end = 0;  // exclusive
+};
+
+// A horizontal strip of the picture that fits in memory at once. Each row is an array of 32-bit words, one
+// for each sample, with its extent behind them. Row 0 is the band's first.
+struct BandRec {
+  // The facet being shaded.
+  FacetScanRec scan;
+  FacetSampleRec facetSample;
+  MaterialRec material;  // the working copy that maps change
+  ShadingSampleRec sample;
+  float facetAlpha = 1;
+  Color3 facetColor;
+  FacetRec* facet = nullptr;
+  GroupRec* group = nullptr;
+  MotionVector* motionRow = nullptr;
+  uint32_t interpolantCount = 0;
+  struct Switches {
+    bool surfaceParameters = false;  // some interpolant varies
+    bool lit = false;                // the facet has a normal, and lights count
+    bool smoothNormal = false;
+    bool vertexColors = false;
+  } switches;
+
+  // What the last sample gave: its colour, and how much light passes it in each channel.
+  uint32_t colorWord = 0;
+  uint32_t transmissionWord = 0;
+
+  Rect sampleRect;
+  Rect pixelRect;
+  int32_t capacity = 0;  // rows of samples
+  int32_t layer = 0;     // of the surfaces that are looked for, 0 the front one
+
+  // Without layered samples all are the same rows.
+  uint32_t** surfaceRows = nullptr;   // FacetRef of what a sample shows, or with bit 0 set what became of it
+  uint32_t** previousRows = nullptr;  // the surfaces of the layer in front
+  uint32_t** frontRows = nullptr;     // from the third layer on, the surfaces of the first one
+  uint32_t** colorRows = nullptr;
+  uint32_t** transmissionRows = nullptr;
+  void* rowMemory = nullptr;  // of all rows
+
+  bool hasSurfaces = false;  // something was drawn into the band
+
+  RowExtent& ExtentOf(uint32_t* row) const { return *reinterpret_cast<RowExtent*>(row + sampleRect.width); }
+};
+
+// Bit 0 marks the word of a surface that is shaded and still lets light through.
+inline constexpr uint32_t kShadedBit = 1;
+inline FacetRec* FacetOfWord(uint32_t word) { return FacetOfRef(word & ~3u); }
+
+// A transmission word: nothing passes, or everything.
+inline constexpr uint32_t kNoTransmission = 0x000000FF;
+inline constexpr uint32_t kFullTransmission = 0xFFFFFFFF;
+
+}  // namespace engine

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "engine/shading/band_record.h"
+
+namespace engine {
+
+// Sets the band up for shading its current facet: the group's surface, and everything that varies from vertex
+// to vertex as interpolants, in this order:
+//   normal (3, when the facet is lit), vertex colour (4, or 3 when it is light), projected light maps (3
+//   each), the group's maps and shaders, the position in the previous frame (3)
+void PrepareFacetShading(BandRec& band);
+
+void ResetWorkingMaterial(BandRec& band);  // to the group's surface and the facet's colour
+
+// In doubles where the value is a position.
+template <class Real = float>
+Real Interpolate(const FacetInterpolant& value, const SurfacePosition& at, bool affine) {
+  if (!value.varies) return value.a;
+  const Real u = at.u, v = at.v;
+  if (affine) return value.a + value.b * u + value.c * v;
+  return value.a + value.b * u + (value.c * u + value.d) * v;
+}
+
+}  // namespace engine

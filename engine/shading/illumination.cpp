@@ -1,0 +1,167 @@
+#include "engine/shading/illumination.h"
+
+#include "engine/runtime/color_math.h"
+#include "engine/runtime/frame_state.h"
+#include "engine/runtime/run_state.h"
+#include "engine/runtime/vector_math.h"
+#include "engine/scene/group_records.h"
+#include "engine/shading/light_contribution.h"
+
+namespace engine {
+
+static void AskLights(ShadingSampleRec& sample) {
+  for (LightRec* light = lights.first; light; light = light->next) {
+    LightContribution(sample, *light, sample.normal);
+  }
+}
+
+namespace {
+
+struct LightSums {
+  Color3 diffuse;
+  Color3 back;  // falls on the other side of the surface
+  Color3 specular;
+};
+
+// What a sample's surface makes of light.
+struct SurfaceResponse {
+  const ShadingSampleRec& sample;
+  const MaterialRec& material = *sample.material;
+  bool shines = sample.flags & kFeatureSpecular && !(sample.flags & kFeatureNoSpecular) &&
+                material.specularIntensity > 0;
+  bool shapesSpecular = sample.flags & kFeatureSpecularIntensity;
+  bool shapesDiffuse = sample.flags & kFeatureDiffuseExponent;
+};
+
+}  // namespace
+
+static float Highlight(const SurfaceResponse& surface, const LightSampleState& light) {
+  const Vec3& normal = surface.sample.normal;
+  const float twice = 2 * light.cosine;
+  const Vec3 reflected = {twice * normal.x - light.direction.x, twice * normal.y - light.direction.y,
+                          twice * normal.z - light.direction.z};
+  const float cosine = Vec3Dot(reflected, surface.sample.eye);
+  if (cosine <= 0 || cosine < surface.sample.specularCutoff) return 0;
+  const float highlight = CurvePower(cosine, surface.material.specularExponent);
+  return surface.shapesSpecular ? std::min(1.0f, highlight * surface.material.specularIntensity) : highlight;
+}
+
+static LightSums SumLights(const ShadingSampleRec& sample) {
+  const SurfaceResponse surface{sample};
+  LightSums sums;
+  sums.specular = sample.specularSum;
+  for (const LightRec* light = lights.first; light; light = light->next) {
+    const LightSampleState& state = light->sample;
+    if (!state.lit) continue;
+    const Color3 color = state.color * state.factor;
+    if (surface.shines && state.cosine > 0 && !(light->flags & kLightNoSpecular)) {
+      // Lights that take light away leave no dark highlights.
+      sums.specular += Max(color, {}) * Highlight(surface, state);
+    }
+    if (!(light->flags & kLightNoDiffuse)) {
+      const float cosine = std::fabs(state.cosine);
+      const float share =
+          surface.shapesDiffuse ? CurvePower(cosine, surface.material.diffuseExponent) : cosine;
+      (state.cosine < 0 ? sums.back : sums.diffuse) += color * share;
+    }
+  }
+  return sums;
+}
+
+static Color3 AddAmbientLight(const ShadingSampleRec& sample, const Color3& diffuse) {
+  if (!(sample.flags & kFeatureAmbientScaled)) {
+    return Max(diffuse + sample.ambientLight, sample.ambientMinimum);
+  }
+  const Color3& reflectance = sample.material->ambientReflectance;
+  return Max(diffuse + sample.ambientLight * reflectance, sample.ambientMinimum * reflectance);
+}
+
+// Above the knee light is white, so that strong light bleaches the surface.
+static float LightBeyondKnee(float surface, float light, float knee) {
+  return light > knee ? light + surface * knee - knee : surface * light;
+}
+
+static Color3 ColorUnderLight(const ShadingSampleRec& sample, const Color3& surface, const Color3& light) {
+  if (!(sample.flags & kFeatureDiffuseKnee)) return surface * light;
+  const float knee = sample.material->diffuseKnee;
+  return {LightBeyondKnee(surface.red, light.red, knee), LightBeyondKnee(surface.green, light.green, knee),
+          LightBeyondKnee(surface.blue, light.blue, knee)};
+}
+
+void IlluminateSample(ShadingSampleRec& sample) {
+  if (sample.material->flags & kMaterialOpacityApplied) ApplyTransparencyFalloff(sample);
+  AskLights(sample);
+
+  const MaterialRec& material = *sample.material;
+  const uint32_t flags = sample.flags;
+  const LightSums light = SumLights(sample);
+  sample.diffuseLight = AddAmbientLight(sample, light.diffuse);
+  const Color3 surface =
+      flags & kFeatureDiffuseFactors ? material.surface * material.diffuseFactors : material.surface;
+
+  Color3 result = ColorUnderLight(sample, surface, sample.diffuseLight);
+  if (material.colorMix > 0) result = Blend(result, material.surface, material.colorMix);
+  if (flags & kFeatureSpecular) result += light.specular * material.specular;
+  if (flags & kFeatureTranslucency) result += material.translucency * (light.back * surface);
+  if (flags & kFeatureAddedColor) result += material.addedColor;
+  result += sample.reflection * material.reflectivity;
+
+  sample.alpha = material.alpha;
+  sample.color += Max(result, {});
+}
+
+void PrepareSampleLighting(ShadingSampleRec& sample) { FinishMaterial(sample); }
+
+static bool MakeClear(ShadingSampleRec& sample) {
+  sample.opacity = 0;
+  sample.transmission = {1, 1, 1};
+  return false;
+}
+
+bool SampleTransparency(ShadingSampleRec& sample) {
+  MaterialRec& material = *sample.material;
+  float opacity = material.opacity * sample.opacity;
+  if (opacity == 0) return MakeClear(sample);
+  if (sample.flags & kFeatureAlphaOpacity && material.alpha < 1) {
+    if (material.alpha == 0) return MakeClear(sample);
+    opacity *= material.alpha;
+    material.alpha = 1;
+  }
+  sample.opacity = opacity;
+
+  Color3 clear = material.transparency;
+  if (opacity < 1) {
+    const float rest = 1 - opacity;
+    clear = clear * opacity + Color3{rest, rest, rest};
+  }
+  sample.transmission = Min(sample.transmission + clear, {1, 1, 1}) * sample.transmissionScale;
+  return true;
+}
+
+void ApplyFog(ShadingSampleRec& sample) {
+  const float amount = FogAmount(sample.fogDistance);
+  if (amount <= 0) return;
+  if (!frame.settings.fogToAlpha) {
+    const Color3& fog = frame.environment.fogColor;
+    sample.color = amount == 1 ? fog : Blend(sample.color, fog, amount);
+    return;
+  }
+  sample.alpha = std::max(sample.alpha * (1 - amount), 0.0f);
+  if (sample.alpha == 0) sample.color = {};
+}
+
+void AddLuminousColor(ShadingSampleRec& sample) {
+  const MaterialRec& material = *sample.material;
+  Color3& color = sample.color;
+  if (sample.group->glowGroup != run.animation.glowGroup) {
+    color = {};
+  } else if (material.luminousThreshold > 0) {
+    const float luminance = 0.299f * color.red + 0.587f * color.green + 0.114f * color.blue;
+    if (luminance < material.luminousThreshold) color = {};
+    color = Min(material.luminous + color, {1, 1, 1});
+  } else {
+    color = material.luminous;
+  }
+}
+
+}  // namespace engine

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "engine/scene/shading_sample.h"
+
+// The colour of a sample from its lights and its working material.
+namespace engine {
+
+void PrepareSampleLighting(ShadingSampleRec& sample);
+void FinishMaterial(ShadingSampleRec& sample);  // tints, and what the viewing angle does to the material
+void IlluminateSample(ShadingSampleRec& sample);
+
+// From the material's transparency; false when nothing of the surface is left.
+bool SampleTransparency(ShadingSampleRec& sample);
+void PremultiplyMaterialOpacity(ShadingSampleRec& sample);
+void ApplyTransparencyFalloff(ShadingSampleRec& sample);
+
+void ApplyFog(ShadingSampleRec& sample);
+void AddLuminousColor(ShadingSampleRec& sample);  // in the glow pass of a group
+
+float FresnelWeight(ShadingSampleRec& sample);  // of transmitted light; raises the reflectivity
+
+}  // namespace engine

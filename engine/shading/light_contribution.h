@@ -1,0 +1,16 @@
+#pragma once
+
+#include "engine/scene/light_record.h"
+#include "engine/scene/shading_sample.h"
+
+namespace engine {
+
+bool LightActiveInPass(const LightRec& light);
+
+// Whether the light reaches the sample. Its colour there, direction and cosine are then in `light.sample`,
+// where the next question about the same sample finds them.
+bool LightContribution(ShadingSampleRec& sample, LightRec& light, const Vec3& normal);
+
+float FogAmount(float distance);
+
+}  // namespace engine

@@ -1,0 +1,130 @@
+#include "engine/shading/sample_result.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/raytracing/sample_rays.h"
+#include "engine/runtime/color_math.h"
+#include "engine/runtime/color_word.h"
+#include "engine/runtime/frame_state.h"
+#include "engine/runtime/run_state.h"
+#include "engine/shading/facet_shading.h"
+#include "engine/shading/illumination.h"
+#include "engine/shading/pixel_fragment.h"
+#include "engine/surfaces/projection.h"
+
+namespace engine {
+
+static void LightSample(BandRec& band) {
+  ShadingSampleRec& sample = band.sample;
+  if (band.switches.lit) {
+    PrepareSampleLighting(sample);
+    if (RaytTraceSample(sample)) IlluminateSample(sample);
+    return;
+  }
+  if (band.group->flags & kGroupTransparent) {
+    if (sample.flags & kFeaturePremultiplied) PremultiplyMaterialOpacity(sample);
+    sample.transmissionScale = 1;  // another facet's reflection may have left less
+    SampleTransparency(sample);
+  }
+  sample.alpha = band.material.alpha;
+  sample.color = band.material.surface;
+  sample.eyeDistance = sample.fogDistance = 0;
+}
+
+static void AddWhatLiesBehind(const GroupRec& group, ShadingSampleRec& sample) {
+  Color3& color = sample.color;
+  if (sample.opacity <= 0) {
+    color = {};
+  } else if (sample.opacity < 1) {
+    color *= sample.opacity;
+  }
+
+  Color3& passing = sample.transmission;
+  const float most = std::max({passing.red, passing.green, passing.blue});
+  if (!(most > 0)) return;
+  if (most < 1 && (group.featureFlags & kFeatureBoostTransmission)) {
+    passing *= std::sqrt(most) / most;
+  }
+  color += sample.behind * passing;
+}
+
+static uint32_t TransmissionWord(const Color3& passing) {
+  if (passing.red <= 0 && passing.green <= 0 && passing.blue <= 0) return kNoTransmission;
+  const uint32_t dither = DrawDither();
+  return WordOfColor({255, RoundedByte(LinearValue(passing.red), dither),
+                      RoundedByte(LinearValue(passing.green), dither),
+                      RoundedByte(LinearValue(passing.blue), dither)});
+}
+
+// 0 when nothing is drawn.
+static uint32_t ColorWord(float alpha, const Color3& color) {
+  if (!(alpha > 0)) return 0;
+  const uint32_t dither = DrawDither();
+  const uint8_t alphaByte = RoundedByte(LinearValue(alpha), dither);
+  if (alphaByte == 0) return 0;
+  return WordOfColor({alphaByte, RoundedByte(CodedValue(color.red), dither),
+                      RoundedByte(CodedValue(color.green), dither),
+                      RoundedByte(CodedValue(color.blue), dither)});
+}
+
+// Where the surface point was, as the previous frame's camera saw it: when it was behind the near plane, the
+// place where it came through. False when the point is behind it still.
+static bool ProjectPreviousPoint(const Point& point, Point previous, double& x, double& y) {
+  const double near = frame.camera.nearDistance;
+  if (previous.z < near) {
+    if (point.z < near) return false;
+    const double way = (point.z - near) / (point.z - previous.z);
+    previous = {point.x - (point.x - previous.x) * way, point.y - (point.y - previous.y) * way, near};
+  }
+  ClcsProjectPointAlt(previous.x, previous.y, previous.z);
+  x = previous.x;
+  y = previous.y;
+  return true;
+}
+
+// The first sample of a pixel that moves far enough speaks for all of it.
+static void TrackMotion(BandRec& band, const SurfacePosition& at) {
+  const ShadingSampleRec& sample = band.sample;
+  const int32_t pixel = (sample.sampleColumn - band.sampleRect.left) >> frame.settings.oversamplingShift;
+  MotionVector& motion = band.motionRow[pixel];
+  if (motion.dx != 0 || motion.dy != 0) return;
+
+  const FacetInterpolant* position = sampleTables.interpolants + band.interpolantCount - 3;
+  const bool affine = (band.facetSample.flags & FacetSampleRec::kAffine) != 0;
+  const Point previous{Interpolate<double>(position[0], at, affine),
+                       Interpolate<double>(position[1], at, affine),
+                       Interpolate<double>(position[2], at, affine)};
+  double x, y;
+  if (!ProjectPreviousPoint(sample.point, previous, x, y)) return;
+  const float dx = float(x - sample.sampleColumn), dy = float(y - sample.sampleRow);
+  if (std::abs(dx) >= 0.1f || std::abs(dy) >= 0.1f) {
+    motion.dx = dx;
+    motion.dy = dy;
+  }
+}
+
+void FinishSample(BandRec& band, const SurfacePosition& at) {
+  const GroupRec& group = *band.group;
+  ShadingSampleRec& sample = band.sample;
+  LightSample(band);
+  if (sample.flags & kFeatureFog) ApplyFog(sample);
+  if (run.animation.glowGroup != 0) AddLuminousColor(sample);
+
+  band.transmissionWord = kNoTransmission;
+  if (group.flags & kGroupTransparent) {
+    AddWhatLiesBehind(group, sample);
+    if ((group.flags & kGroupTransparencyPass) && (group.featureFlags & kFeatureRefractsRays) == 0) {
+      if (sample.opacity <= 0) {
+        band.colorWord = WordOfColor(kOpaqueBlack);
+        band.transmissionWord = kFullTransmission;
+        return;
+      }
+      band.transmissionWord = TransmissionWord(sample.transmission);
+    }
+  }
+  band.colorWord = ColorWord(sample.alpha, sample.color);
+  if (band.colorWord != 0 && band.motionRow != nullptr) TrackMotion(band, at);
+}
+
+}  // namespace engine

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "engine/shading/band_record.h"
+
+namespace engine {
+
+// Shades one sample of the band's current facet and leaves its colour and transmission in the band. The block
+// is the group's shading block around the sample, given by its top left sample.
+void ShadeSample(BandRec& band, int32_t column, int32_t row, int32_t blockColumn, int32_t blockRow);
+
+}  // namespace engine
