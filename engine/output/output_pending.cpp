@@ -3,6 +3,7 @@
 #include "engine/output/frame_effects.h"
 #include "engine/output/movies.h"
 #include "engine/output/render_layers.h"
+#include "engine/runtime/control_input.h"
 #include "engine/runtime/error_state.h"
 
 namespace engine {
@@ -24,7 +25,9 @@ MovieSettingsRec DefaultMovieSettings(bool uncompressed) {
   return settings;
 }
 
-void ReadLayersChunk() {}
+void ReadLayersChunk() {
+  if (BfioPeekLong(control.file) == FourCC("layr")) ReportMissingFeature("write render layers");
+}
 void LayrFinishFrame() {}
 void LayrEndRun() {}
 

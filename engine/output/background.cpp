@@ -1,0 +1,197 @@
+#include "engine/output/background.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/runtime/color_math.h"
+#include "engine/runtime/color_word.h"
+#include "engine/runtime/error_state.h"
+#include "engine/runtime/frame_state.h"
+#include "engine/runtime/run_state.h"
+#include "engine/runtime/vector_math.h"
+#include "engine/shading/pixel_fragment.h"
+
+namespace engine {
+
+// ---- Gradients of sky and ground ----
+
+static const Gradient& Sky() { return frame.environment.gradient[0]; }
+static const Gradient& Ground() { return frame.environment.gradient[1]; }
+static bool HasGradient() { return frame.settings.gradient1 || frame.settings.gradient2; }
+
+static Point WorldDirection(const Point& direction) {
+  const Matrix4d& view = frame.camera.world;  // a rotation: its rows are the world's axes
+  const auto along = [&](int row) {
+    return view[row][0] * direction.x + view[row][1] * direction.y + view[row][2] * direction.z;
+  };
+  return {along(0), along(1), along(2)};
+}
+
+// The sine of the direction's angle above the horizon.
+static float Elevation(const Point& world) {
+  const double length = PointLength(world);
+  return length > 0 ? float(std::clamp(world.y / length, -1.0, 1.0)) : 0;
+}
+
+// The share of the horizon's colour, 1 at the horizon itself.
+static Color3 GradientColor(const Gradient& gradient, float share) {
+  const float curve = gradient.value == 1 ? share : std::min(CurvePower(share, gradient.value), 1.0f);
+  return gradient.base + gradient.difference * curve;
+}
+
+static void ApplySky(BackgroundColor& background, float elevation) {
+  if (!frame.settings.gradient1) return;
+  background = {1, GradientColor(Sky(), 1 - std::max(elevation, 0.0f))};
+}
+
+static void ApplyGround(BackgroundColor& background, float elevation) {
+  if (!frame.settings.gradient2 || elevation >= 0) return;
+  background = {1, GradientColor(Ground(), 1 + elevation)};
+}
+
+// Heights above the horizon are those of the pixel's first corner.
+static bool IsCrossedByHorizon(double height) {
+  const double stepX = frame.environment.gradientUpX, stepY = frame.environment.gradientUpY;
+  const bool below = height < 0;
+  return below != (height + stepX < 0) || below != (height + stepY < 0) ||
+         below != (height + stepX + stepY < 0);
+}
+
+static float ShareBelowHorizon(double height) {
+  const int side = frame.settings.samplesPerSide;
+  const double stepX = frame.environment.gradientUpX / side, stepY = frame.environment.gradientUpY / side;
+  int below = 0;
+  for (int i = 0; i < side; ++i) {
+    for (int j = 0; j < side; ++j) below += height + i * stepY + j * stepX < 0;
+  }
+  return float(below) / float(side * side);
+}
+
+static void ApplyHorizon(BackgroundColor& background, double height) {
+  const float share = ShareBelowHorizon(height);
+  if (share == 0) return;
+  const Color3 horizon = Ground().base + Ground().difference;
+  if (background.alpha > 0) {
+    background.color = background.color * (1 - share) + horizon * share;
+  } else {
+    background = {share, horizon};
+  }
+}
+
+static void ApplyGradients(BackgroundColor& background, int32_t x, int32_t y) {
+  const Environment& environment = frame.environment;
+  const Point world = WorldDirection({x * environment.gradientStepX + environment.gradientCenterX,
+                                      y * environment.gradientStepY + environment.gradientCenterY, 1});
+  const float elevation = Elevation(world);
+  ApplySky(background, elevation);
+  if (frame.settings.gradient2 && frame.settings.samplesPerSide > 1 && IsCrossedByHorizon(world.y)) {
+    ApplyHorizon(background, world.y);
+  } else {
+    ApplyGround(background, elevation);
+  }
+}
+
+// ---- Pixels before the background ----
+
+static ColorARGB ColorBytes(const BackgroundColor& background) {
+  const uint32_t dither = DrawDither();
+  const auto byte = [=](float value) { return RoundedByte(LinearValue(value), dither); };
+  const Color3& color = background.color;
+  return {byte(background.alpha), byte(color.red), byte(color.green), byte(color.blue)};
+}
+
+// Nothing, alpha 0, where the frame has no background.
+static ColorARGB BackgroundOfPixel(int32_t x, int32_t y) {
+  BackgroundColor background;
+  if (HasGradient()) ApplyGradients(background, x, y);
+  return background.alpha > 0 ? ColorBytes(background) : ColorARGB();
+}
+
+static ColorARGB PutBehind(ColorARGB pixel, ColorARGB background) {
+  if (background.alpha == 0) return pixel;
+  if (pixel.alpha == 0) return background;
+  const uint32_t weight = pixel.alpha;
+  const uint32_t rest = std::min<uint32_t>(background.alpha, 255 - weight);
+  const auto mix = [=](uint8_t front, uint8_t back) {
+    return uint8_t((front * weight + back * rest) / (weight + rest));
+  };
+  return {std::max(pixel.alpha, background.alpha), mix(pixel.red, background.red),
+          mix(pixel.green, background.green), mix(pixel.blue, background.blue)};
+}
+
+static uint32_t BrightestChannel(ColorARGB color) { return std::max({color.red, color.green, color.blue}); }
+
+// Lowers the alpha by the share that is clear, and brightens the colour so that it stays what it was.
+static ColorARGB MakeClearer(ColorARGB color, uint32_t clear) {
+  const uint32_t brightest = BrightestChannel(color);
+  const uint32_t rest = 255 - (brightest == 0 ? clear : std::min(clear, 255 - brightest));
+  const auto brighten = [=](uint8_t channel) { return uint8_t(channel == 0 ? 0 : channel * 255 / rest); };
+  return {uint8_t(rest * color.alpha / 255), brighten(color.red), brighten(color.green),
+          brighten(color.blue)};
+}
+
+// The background shines through a pixel as far as its transmission lets it, and through its gaps.
+static ColorARGB PutBehindClearPixel(ColorARGB pixel, ColorARGB transmission, ColorARGB background) {
+  if (pixel.alpha == 0) return background;
+  const auto shine = [&](uint8_t channel, uint8_t passed, uint8_t back) {
+    return uint8_t(std::min(channel + background.alpha * passed * back / 65025, 255));
+  };
+  pixel = {pixel.alpha, shine(pixel.red, transmission.red, background.red),
+           shine(pixel.green, transmission.green, background.green),
+           shine(pixel.blue, transmission.blue, background.blue)};
+  if (pixel.alpha < 255) pixel = PutBehind(pixel, background);
+  const uint32_t clear = (255 - background.alpha) * BrightestChannel(transmission) / 255;
+  return MakeClearer(pixel, clear);
+}
+
+// ---- Bands ----
+
+// Gives each pixel the word that `composite` makes of its colour, its transmission and its place.
+template <class Composite>
+static void CompositePixels(BandRec& band, Composite composite) {
+  const Rect& pixels = band.pixelRect;
+  for (int32_t row = 0; row < pixels.height; ++row) {
+    uint32_t* const colors = band.colorRows[row];
+    const uint32_t* const transmissions = band.transmissionRows[row];
+    for (int32_t column = 0; column < pixels.width; ++column) {
+      colors[column] = WordOfColor(composite(ColorOfWord(colors[column]), ColorOfWord(transmissions[column]),
+                                             pixels.left + column, pixels.top + row));
+    }
+    if (!CheckHostCallback()) return;
+  }
+}
+
+void CompositeBackground(BandRec& band) {
+  if (errors.AbortFlag || run.animation.glowGroup != 0 || frame.settings.singleSample) return;
+  if (!frame.keepsTransmission) return;
+  if (frame.layeredSamples) {
+    CompositePixels(band, [](ColorARGB pixel, ColorARGB transmission, int32_t x, int32_t y) {
+      return PutBehindClearPixel(pixel, transmission, BackgroundOfPixel(x, y));
+    });
+  } else if (frame.settings.lineMode) {
+    CompositePixels(band, [](ColorARGB pixel, ColorARGB, int32_t x, int32_t y) {
+      if (pixel != ColorARGB()) return pixel;
+      ColorARGB background = BackgroundOfPixel(x, y);
+      if (background.alpha != 0) background.alpha = 255;
+      return background.alpha != 0 ? background : pixel;
+    });
+  } else {
+    CompositePixels(band, [](ColorARGB pixel, ColorARGB, int32_t x, int32_t y) {
+      return pixel.alpha == 255 ? pixel : PutBehind(pixel, BackgroundOfPixel(x, y));
+    });
+  }
+  band.hasSurfaces = true;
+}
+
+BackgroundColor BackgroundForRay(const Vec3& direction) {
+  const ColorARGB color = frame.environment.background;
+  BackgroundColor background = {1, {color.red / 255.0f, color.green / 255.0f, color.blue / 255.0f}};
+  if (HasGradient()) {
+    const float elevation = Elevation(WorldDirection(PointFromVec3(direction)));
+    ApplySky(background, elevation);
+    ApplyGround(background, elevation);
+  }
+  return background;
+}
+
+}  // namespace engine

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "engine/runtime/buffered_file.h"
+#include "engine/runtime/frame_state.h"
+#include "engine/runtime/run_state.h"
+
+// What the writers of all formats know of the files of a frame.
+namespace engine {
+
+// A frame in fields is rendered twice. The rows of its first field wait in the field file, from which the
+// second render takes them as it writes the whole picture. Temporary pictures are written whole at once.
+inline bool WritesFields() { return frame.settings.fieldRendering && !run.animation.temporaryRender; }
+inline bool IsFirstField() { return WritesFields() && !frame.settings.secondField; }
+inline bool IsSecondField() { return WritesFields() && frame.settings.secondField; }
+
+// Whether a row of the picture belongs to this render.
+inline bool IsRowOfField(int32_t row) {
+  return !WritesFields() || (row % 2 != 0) != (frame.settings.secondField == frame.settings.oddField);
+}
+
+// The statistics show the animation's size.
+inline void CloseOutputFile(FileSpec* file) {
+  if (!run.animation.temporaryRender) run.animation.outputLength = BfioWriteLength(file);
+  BfioCloseWrite(file);
+}
+
+}  // namespace engine

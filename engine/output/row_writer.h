@@ -1,0 +1,50 @@
+#pragma once
+
+#include "engine/output/output_file.h"
+#include "engine/output/preview.h"
+#include "engine/runtime/band_progress.h"
+
+// How the rows of a band get into a file, whatever its format.
+namespace engine {
+
+struct FinishedBand {
+  uint32_t** rows;
+  Rect rect;
+  bool hasPixels;
+  bool showsProgress;
+};
+
+inline void BeginWriting(const FinishedBand& band) {
+  if (!band.showsProgress) return;
+  BeginBandProgress(TempPString("Writing Image"), band.rect,
+                    {.total = uint32_t(band.rect.height - 1), .color = 0, .nextColor = 64});
+}
+
+inline bool GoesOnWriting(const FinishedBand& band, int32_t rowsDone) {
+  if (!band.showsProgress) return !errors.AbortFlag;
+  return WorkStep2(uint32_t(band.rect.height - 1), uint32_t(rowsDone), FrameFacetCount());
+}
+
+// `putRow` takes a row, which it may change, the number of its units, and a function that gives them one by
+// one.
+template <class Pixels, class PutRow>
+void WriteRows(const FinishedBand& band, PutRow putRow) {
+  const int32_t width = band.rect.width, unitCount = Pixels::UnitCount(width);
+  const bool shows = run.animation.showRender && host.record->previewPixels;
+  BeginWriting(band);
+  for (int32_t i = 0; i < band.rect.height && GoesOnWriting(band, i); ++i) {
+    uint32_t* const row = band.rows[i];
+    if (!band.hasPixels) Pixels::Clear(row, width);
+    if (IsRowOfField(band.rect.top + i)) {
+      Pixels::Prepare(row, width);
+      putRow(row, unitCount, [=](int32_t unit) { return Pixels::Unit(row, width, unit); });
+    } else if (IsSecondField()) {
+      putRow(row, unitCount, [](int32_t) { return Pixels::Next(run.animation.fieldFile); });
+    }
+    if (shows) Pixels::Show(row, width);
+  }
+  if (band.showsProgress) EndProgress();
+  if (shows) UpdatePreviewRows(band.rows, band.rect);
+}
+
+}  // namespace engine

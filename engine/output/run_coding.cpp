@@ -1,0 +1,211 @@
+#include "engine/output/run_coding.h"
+
+#include <algorithm>
+
+#include "engine/runtime/buffered_file.h"
+
+// A packet is a header byte and either one unit that repeats or up to 128 literal units.
+//
+//               header of n copies    header of n literals    nothing
+//   own coding  n - 1                 n + 127
+//   Targa       n + 127               n - 1
+//   PackBits    257 - n               n - 1                   128
+namespace engine {
+namespace {
+
+constexpr int32_t kLongestPacket = 128;
+
+// ---- Units ----
+
+struct Byte {
+  static constexpr uint32_t kSize = 1;
+  static void Store(uint8_t* to, uint32_t value) { *to = uint8_t(value); }
+  static uint32_t Read(FileSpec* file) { return BfioReadByte(file); }
+};
+
+struct Short {
+  static constexpr uint32_t kSize = 2;
+  static void Store(uint8_t* to, uint32_t value) { StoreBigEndian(to, uint16_t(value)); }
+  static uint32_t Read(FileSpec* file) { return BfioReadShort(file); }
+};
+
+struct ShortLE {
+  static uint32_t Read(FileSpec* file) { return BfioReadShortLE(file); }
+};
+
+struct Long {
+  static constexpr uint32_t kSize = 4;
+  static void Store(uint8_t* to, uint32_t value) { StoreBigEndian(to, value); }
+  static uint32_t Read(FileSpec* file) { return BfioReadLong(file); }
+};
+
+// Colour words lie in memory as in a file.
+struct ColorWord {
+  static constexpr uint32_t kSize = 4;
+  static void Store(uint8_t* to, uint32_t value) { StoreLittleEndian(to, value); }
+  static uint32_t Read(FileSpec* file) { return BfioReadLongLE(file); }
+};
+
+struct ColorWithoutAlpha {
+  static constexpr uint32_t kSize = 3;
+  static void Store(uint8_t* to, uint32_t value) {
+    StoreLittleEndian(to, uint16_t(value >> 8));
+    to[2] = uint8_t(value >> 24);
+  }
+  static uint32_t Read(FileSpec* file) {
+    const uint32_t red = BfioReadByte(file);
+    return 255 | red << 8 | uint32_t(BfioReadShortLE(file)) << 16;
+  }
+};
+
+// ---- Coding ----
+
+struct OwnHeaders {
+  static uint8_t OfCopies(int32_t count) { return uint8_t(count - 1); }
+  static uint8_t OfLiterals(int32_t count) { return uint8_t(count + 127); }
+};
+
+struct PackBitsHeaders {
+  static uint8_t OfCopies(int32_t count) { return uint8_t(257 - count); }
+  static uint8_t OfLiterals(int32_t count) { return uint8_t(count - 1); }
+};
+
+template <class Unit>
+void WritePacket(FileSpec* file, uint8_t header, const uint32_t* units, int32_t count) {
+  uint8_t packet[1 + kLongestPacket * Unit::kSize];
+  packet[0] = header;
+  for (int32_t i = 0; i < count; ++i) Unit::Store(packet + 1 + i * Unit::kSize, units[i]);
+  BfioWriteBytes(file, packet, 1 + uint32_t(count) * Unit::kSize);
+}
+
+template <class Unit, class Headers>
+void EndLiterals(FileSpec* file) {
+  auto& run = file->buffer->run;
+  if (run.literalCount > 0) {
+    WritePacket<Unit>(file, Headers::OfLiterals(run.literalCount), run.literals, run.literalCount);
+  }
+  run.literalCount = 0;
+}
+
+// Too short a run joins the literals.
+template <class Unit, class Headers, int32_t shortestRun>
+void EndRun(FileSpec* file) {
+  auto& run = file->buffer->run;
+  if (run.count >= shortestRun || (run.count == 2 && run.literalCount == 0)) {
+    EndLiterals<Unit, Headers>(file);
+    for (; run.count > 0; run.count -= kLongestPacket) {
+      WritePacket<Unit>(file, Headers::OfCopies(std::min(run.count, kLongestPacket)), &run.value, 1);
+    }
+  } else {
+    for (; run.count > 0; --run.count) {
+      run.literals[run.literalCount++] = run.value;
+      if (run.literalCount == kLongestPacket) EndLiterals<Unit, Headers>(file);
+    }
+  }
+}
+
+template <class Unit, class Headers, int32_t shortestRun>
+void Put(FileSpec* file, uint32_t value, int32_t count) {
+  if (errors.AbortFlag) return;
+  auto& run = file->buffer->run;
+  if (count > 0 && value == run.value) {
+    run.count += count;
+    return;
+  }
+  EndRun<Unit, Headers, shortestRun>(file);
+  if (count == 0) EndLiterals<Unit, Headers>(file);
+  run.value = value;
+  run.count = count;
+}
+
+}  // namespace
+
+void PutRun8(FileSpec* file, uint32_t value, int32_t count) { Put<Byte, OwnHeaders, 3>(file, value, count); }
+void PutRun16(FileSpec* file, uint32_t value, int32_t count) {
+  Put<Short, OwnHeaders, 2>(file, value, count);
+}
+void PutRunFloat(FileSpec* file, uint32_t value, int32_t count) {
+  Put<Long, OwnHeaders, 2>(file, value, count);
+}
+void PutRun24(FileSpec* file, uint32_t value, int32_t count) {
+  Put<ColorWithoutAlpha, OwnHeaders, 2>(file, value, count);
+}
+void PutRun32(FileSpec* file, uint32_t value, int32_t count) {
+  Put<ColorWord, OwnHeaders, 2>(file, value, count);
+}
+void PutPackBits8(FileSpec* file, uint32_t value, int32_t count) {
+  Put<Byte, PackBitsHeaders, 3>(file, value, count);
+}
+void PutPackBits16(FileSpec* file, uint32_t value, int32_t count) {
+  Put<Short, PackBitsHeaders, 2>(file, value, count);
+}
+
+// ---- Decoding ----
+
+namespace {
+
+// While a packet is read, the run's count is the number of copies left, or that of literals above 128.
+
+uint8_t OwnPacket(FileSpec* file) { return BfioReadByte(file); }
+uint8_t TargaPacket(FileSpec* file) { return BfioReadByte(file) ^ 128; }
+
+uint8_t ByteRunPacket(FileSpec* file) {
+  uint8_t header = 128;
+  while (header == 128) header = BfioReadByte(file);
+  return header < 128 ? header + 128 : uint8_t(256 - header);
+}
+
+// Headers come in the form of the own coding.
+template <class Unit, uint8_t (*readHeader)(FileSpec*)>
+void BeginPacket(FileSpec* file) {
+  auto& run = file->buffer->run;
+  run.count = readHeader(file) + 1;
+  if (run.count <= kLongestPacket) run.value = Unit::Read(file);
+}
+
+template <class Unit, uint8_t (*readHeader)(FileSpec*)>
+uint32_t Next(FileSpec* file) {
+  if (errors.AbortFlag) return 0;
+  auto& run = file->buffer->run;
+  if (run.count <= 0) BeginPacket<Unit, readHeader>(file);
+  --run.count;
+  if (run.count < kLongestPacket) return run.value;
+  if (run.count == kLongestPacket) run.count = 0;
+  return Unit::Read(file);
+}
+
+template <class Unit>
+void Skip(FileSpec* file, int64_t count) {
+  while (count > 0 && !errors.AbortFlag) {
+    auto& run = file->buffer->run;
+    if (run.count <= 0) BeginPacket<Unit, OwnPacket>(file);
+    const bool isLiteral = run.count > kLongestPacket;
+    const auto left = run.count - (isLiteral ? kLongestPacket : 0);
+    const auto skipped = int32_t(std::min<int64_t>(count, left));
+    if (isLiteral) BfioSkip(file, int64_t{skipped} * Unit::kSize);
+    run.count = skipped == left ? 0 : run.count - skipped;
+    count -= skipped;
+  }
+}
+
+}  // namespace
+
+uint32_t NextRunValue8(FileSpec* file) { return Next<Byte, OwnPacket>(file); }
+uint32_t NextRunValue16(FileSpec* file) { return Next<Short, OwnPacket>(file); }
+uint32_t NextRunValueFloat(FileSpec* file) { return Next<Long, OwnPacket>(file); }
+uint32_t NextRunValue24(FileSpec* file) { return Next<ColorWithoutAlpha, OwnPacket>(file); }
+uint32_t NextRunValue32(FileSpec* file) { return Next<ColorWord, OwnPacket>(file); }
+
+uint32_t UnpackByteRun(FileSpec* file) { return Next<Byte, ByteRunPacket>(file); }
+
+uint32_t NextTargaValue8(FileSpec* file) { return Next<Byte, TargaPacket>(file); }
+uint32_t NextTargaValue16(FileSpec* file) { return Next<ShortLE, TargaPacket>(file); }
+uint32_t NextTargaValue24(FileSpec* file) { return Next<ColorWithoutAlpha, TargaPacket>(file); }
+uint32_t NextTargaValue32(FileSpec* file) { return Next<ColorWord, TargaPacket>(file); }
+
+void UnpackRuns8(FileSpec* file, int64_t count) { Skip<Byte>(file, count); }
+void UnpackRuns16(FileSpec* file, int64_t count) { Skip<Short>(file, count); }
+void UnpackRuns24(FileSpec* file, int64_t count) { Skip<ColorWithoutAlpha>(file, count); }
+void UnpackRuns32(FileSpec* file, int64_t count) { Skip<ColorWord>(file, count); }
+
+}  // namespace engine
