@@ -1,20 +1,208 @@
-// Writes the control file of the example animation into a folder.
+// Writes the example animation into a folder: its control file and its geometry. The camera goes once around
+// a golden knot on a tiled floor, with glass spheres, columns that fade into the haze, and a light of each
+// kind.
+#include <cmath>
 #include <cstdio>
 #include <fstream>
+#include <numbers>
 #include <string>
 
 #include "examples/scene_writer/control_file.h"
+#include "examples/shapes.h"
 
-using scene_writer::ControlFile;
+using namespace scene_writer;
+using std::numbers::pi;
 
-// No frames yet: the engine starts the animation and ends it.
-static ControlFile ExampleAnimation() {
+constexpr int kFrames = 48;
+constexpr double kFramesPerSecond = 24;
+constexpr char kGeometryName[] = "example.geo";
+
+constexpr Color kHorizon{196, 205, 214}, kZenith{38, 72, 128};
+constexpr double kKnotHeight = 2.35;
+
+// A trefoil that lies around the vertical axis.
+static Vector KnotCurve(double at) {
+  const double t = 2 * pi * at;
+  const double radius = 1.25 + 0.55 * std::cos(3 * t);
+  return {radius * std::cos(2 * t), 0.62 * std::sin(3 * t), radius * std::sin(2 * t)};
+}
+
+struct Ball {
+  Vector center;
+  double radius;
+  Color color;
+};
+constexpr Ball kBalls[] = {
+    {{3.1, 0.8, -1.5}, 0.8, {120, 200, 235}},  {{2.2, 0.55, -3.0}, 0.55, {240, 120, 90}},
+    {{-3.0, 1.0, -1.2}, 1.0, {120, 225, 150}}, {{-1.7, 0.5, -3.1}, 0.5, {250, 205, 90}},
+    {{0.4, 0.7, 3.4}, 0.7, {190, 140, 240}},
+};
+
+// How much of the sky a point of the floor sees past the bodies that stand on it.
+static double FloorShade(const Vector& point) {
+  double open = 1;
+  const auto cover = [&](const Vector& center, double radius, double density) {
+    const Vector way = center - point;
+    const double distance = std::max(Length(way), radius);
+    open *= 1 - density * way.y / distance * radius * radius / (distance * distance);
+  };
+  for (const Ball& ball : kBalls) cover(ball.center, ball.radius, 0.75);
+  cover({0, 0.45, 0}, 0.95, 1);          // the pedestal
+  cover({0, kKnotHeight, 0}, 1.7, 0.7);  // the knot
+  return open;
+}
+
+// Places each mesh in the geometry file and makes the group that shows it.
+class Models {
+ public:
+  Group Add(const Mesh& mesh) {
+    uint32_t info = kPlainGroup;
+    if (!mesh.normals.empty()) info |= kVertexNormals;
+    if (!mesh.colors.empty()) info |= kVertexColors;
+    return {.geometry = kGeometryName, .box = BoxOf(mesh), .formOffset = file.Add(mesh), .info = info};
+  }
+  const std::string& Content() const { return file.Content(); }
+
+ private:
+  GeometryFile file;
+};
+
+// All that stands still, and the knot, which turns.
+struct Scene {
+  std::vector<Group> groups;
+  Group knot;
+};
+
+static Scene BuildScene(Models& models) {
+  std::vector<Group> still;
+  const auto add = [&](const Mesh& mesh, const Surface& surface, const Placement& placement) {
+    Group group = models.Add(mesh);
+    group.surface = surface;
+    group.placement = placement;
+    still.push_back(group);
+  };
+
+  constexpr Surface kTiles = {.specular = {70, 70, 75}, .specularExponent = 60};
+  constexpr Surface kStone = {.specular = {40, 40, 40}, .specularExponent = 20};
+  constexpr Surface kGlass = {.specularExponent = 260, .opacity = 40, .edgePower = 0.45f, .glazed = true};
+  constexpr Surface kGold = {.specular = {255, 225, 150}, .specularExponent = 60};
+
+  add(shapes::Floor({.tiles = 80, .even = {214, 208, 196}, .odd = {96, 58, 48}, .shade = FloorShade}), kTiles,
+      {});
+  add(shapes::Turned({{1.05, 0},
+                      {1.05, 0.12},
+                      {0.95, 0.16},
+                      {0.72, 0.26},
+                      {0.6, 0.42},
+                      {0.58, 0.6},
+                      {0.66, 0.78},
+                      {0.86, 0.88},
+                      {0.92, 0.93},
+                      {0.92, 1.02},
+                      {0.9, 1.05},
+                      {0, 1.05}},
+                     96, {225, 220, 210}),
+      kStone, {});
+  const Mesh column = shapes::Turned({{0.62, 0},
+                                      {0.62, 0.2},
+                                      {0.5, 0.3},
+                                      {0.44, 0.5},
+                                      {0.42, 3},
+                                      {0.38, 6},
+                                      {0.44, 6.3},
+                                      {0.6, 6.5},
+                                      {0.62, 6.7},
+                                      {0, 6.7}},
+                                     48, {222, 214, 200});
+  constexpr int kColumns = 14;
+  const Group columnModel = models.Add(column);
+  for (int i = 0; i < kColumns; ++i) {
+    const double angle = 2 * pi * (i + 0.5) / kColumns;
+    Group group = columnModel;
+    group.surface = kStone;
+    group.placement = At({10 * std::cos(angle), 0, 10 * std::sin(angle)});
+    still.push_back(group);
+  }
+  for (const Ball& ball : kBalls) add(shapes::Sphere(ball.radius, 96, ball.color), kGlass, At(ball.center));
+
+  Group knot = models.Add(shapes::ClosedTube(KnotCurve, 0.3, 360, 36, {232, 176, 62}));
+  knot.surface = kGold;
+  return {still, knot};
+}
+
+static std::vector<Light> Lights() {
+  const Light sun = {.kind = Light::parallel,
+                     .red = 65535,
+                     .green = 60000,
+                     .blue = 50000,
+                     .intensity = 0.62f,
+                     .placement = Facing({-6, 7, -8}, {0, 0, 0})};
+  const Light sky = {.kind = Light::point,
+                     .red = 40000,
+                     .green = 52000,
+                     .blue = 65535,
+                     .intensity = 0.55f,
+                     .placement = At({7, 8, 6}),
+                     .referenceDistance = 7};
+  const Light spot = {.kind = Light::point,
+                      .intensity = 0.55f,
+                      .placement = Facing({0.5, 9, -1}, {0, 0, 0}),
+                      .cone = Light::Cone{0.46f, 0.36f}};
+  const Light haze = {
+      .kind = Light::ambient, .red = 50000, .green = 56000, .blue = 65535, .intensity = 0.24f};
+  return {sun, sky, spot, haze};
+}
+
+static Frame ExampleFrame(const Scene& scene, int number) {
+  const double turn = double(number - 1) / kFrames;
+  const double angle = 2 * pi * turn;
+
+  Frame frame;
+  frame.settings.width = 640;
+  frame.settings.height = 360;
+  frame.settings.format = k32Bits | kAdaptiveFilter;
+  frame.settings.quality = kSmooth | kTransparency | kFogColors | kSkyGradient;
+  frame.number = number;
+  frame.duration = 1 / kFramesPerSecond;
+  frame.time = (number - 1) * frame.duration;
+
+  const double distance = 8.6 + 0.6 * std::cos(angle), height = 3 + 0.9 * std::sin(angle);
+  frame.camera.placement =
+      Facing({distance * std::sin(angle), height, -distance * std::cos(angle)}, {0, 1.45, 0});
+  frame.camera.projection.scale = 560;
+  frame.camera.projection.y = -1;
+  frame.camera.motionProjection = frame.camera.projection;
+
+  frame.lights = Lights();
+  frame.environment.background = kHorizon;
+  frame.environment.fog = {.kind = Fog::exponential, .color = kHorizon, .start = 9, .end = 22};
+  frame.environment.sky = {.exponent = 3, .horizon = kHorizon, .pole = kZenith};
+
+  frame.groups = scene.groups;
+  frame.groups.push_back(scene.knot);
+  frame.groups.back().placement = TurnedAboutY(-2 * angle) * At({0, kKnotHeight, 0});
+  return frame;
+}
+
+static ControlFile ExampleAnimation(const Scene& scene) {
   ControlFile job;
-  job.pictures = scene_writer::Pictures::png;
-  job.Init({.frameCount = 0, .output = "example.png"});
-  job.Message("An empty animation");
+  job.pictures = Pictures::png;
+  job.Init({.frameCount = kFrames, .output = "example_01.png"});
+  for (int number = 1; number <= kFrames; ++number) {
+    char name[32];
+    std::snprintf(name, sizeof name, "example_%02d.png", number);
+    job.Main(name, ExampleFrame(scene, number));
+  }
   job.Quit();
   return job;
+}
+
+static bool Write(const std::string& path, const std::string& content) {
+  std::ofstream file(path, std::ios::binary);
+  file << content;
+  file.close();
+  if (!file) std::fprintf(stderr, "Cannot write %s\n", path.c_str());
+  return bool(file);
 }
 
 int main(int argumentCount, char** arguments) {
@@ -22,10 +210,11 @@ int main(int argumentCount, char** arguments) {
     std::fprintf(stderr, "Usage: write_example FOLDER\n");
     return 2;
   }
-  const std::string path = std::string(arguments[1]) + "/example.pxq";
-  std::ofstream file(path, std::ios::binary);
-  file << ExampleAnimation().Compose();
-  file.close();
-  if (!file) std::fprintf(stderr, "Cannot write %s\n", path.c_str());
-  return file ? 0 : 1;
+  const std::string folder = std::string(arguments[1]) + "/";
+  Models models;
+  const Scene scene = BuildScene(models);
+  return Write(folder + kGeometryName, models.Content()) &&
+                 Write(folder + "example.pxq", ExampleAnimation(scene).Compose())
+             ? 0
+             : 1;
 }

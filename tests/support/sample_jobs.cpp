@@ -21,16 +21,73 @@ std::string CubeJob() {
   return job.Compose();
 }
 
+std::string CubeGeometry() {
+  constexpr scene_writer::Color kOrange{255, 128, 64};
+  scene_writer::Mesh cube;
+  for (const double z : {4, 6}) {
+    for (const double x : {-1, 1}) {
+      for (const double y : {-1, 1}) cube.vertices.push_back({x, y, z});
+    }
+  }
+  for (const auto& corners : {std::array<uint32_t, 4>{1, 2, 4, 3},
+                              {5, 6, 8, 7},
+                              {1, 2, 6, 5},
+                              {3, 4, 8, 7},
+                              {1, 3, 7, 5},
+                              {2, 4, 8, 6}}) {
+    cube.facets.push_back({kOrange, corners});
+  }
+  scene_writer::GeometryFile file;
+  file.Add(cube);
+  return file.Content();
+}
+
+std::string SceneJob() {
+  using namespace scene_writer;
+  Frame frame;
+  frame.settings.width = frame.settings.height = 16;
+  frame.settings.format = k32Bits | kAdaptiveFilter | SamplesOnASide(1);
+  frame.settings.quality = kSmooth | kTransparency | kSkyGradient | kGroundGradient | kFogColors;
+  frame.camera.projection.scale = frame.camera.motionProjection.scale = 15;
+  frame.camera.placement = Facing({0, 1, -1}, {0, 0, 5});
+  frame.lights = {
+      {.placement = Facing({1, 2, 0}, {0, 0, 5})},
+      {.kind = Light::ambient, .intensity = 0.2f},
+      {.kind = Light::point, .placement = At({0, 3, 3}), .range = 9, .lineTo = Vector{1, 0, 0}},
+      {.kind = Light::point,
+       .placement = Facing({0, 4, 2}, {0, 0, 5}),
+       .referenceDistance = 4,
+       .cone = Light::Cone{0.5f, 0.3f, 2}},
+  };
+  frame.environment.fog = {.kind = Fog::power, .start = 3, .end = 12};
+  const Group cube = {.geometry = "cube.geo", .box = {{-1, -1, 4}, {1, 1, 6}}, .surface = Surface()};
+  frame.groups = {cube, cube};
+  frame.groups[1].placement = At({0.5, 0.5, -1});
+  frame.groups[1].surface = Surface{.opacity = 90, .edgePower = 0.5f, .glazed = true};
+
+  ControlFile job;
+  job.Init({.output = "scene"});
+  job.Main("scene", frame);
+  job.Quit();
+  return job.Compose();
+}
+
+static scene_writer::Frame EmptyFrame() {
+  scene_writer::Frame frame;
+  frame.settings.width = frame.settings.height = 8;
+  return frame;
+}
+
 std::vector<std::function<void(ControlFile&)>> EveryCommand() {
   using Result = ControlFile::Result;
   return {
       [](ControlFile& job) { job.Init({.frameCount = 3, .output = "out.png"}); },
       [](ControlFile& job) { job.Message("for the reader of the file"); },
       [](ControlFile& job) { job.Delete("old.png"); },
-      [](ControlFile& job) { job.Main("out.png", {}); },
-      [](ControlFile& job) { job.Temp("a.tmp", {}); },
-      [](ControlFile& job) { job.BlurTemp("b.tmp", {}); },
-      [](ControlFile& job) { job.GlowTemp(7, "c.tmp", {}); },
+      [](ControlFile& job) { job.Main("out.png", EmptyFrame()); },
+      [](ControlFile& job) { job.Temp("a.tmp", EmptyFrame()); },
+      [](ControlFile& job) { job.BlurTemp("b.tmp", EmptyFrame()); },
+      [](ControlFile& job) { job.GlowTemp(7, "c.tmp", EmptyFrame()); },
       [](ControlFile& job) { job.Blur("a.tmp", "out.png", 4); },
       [](ControlFile& job) { job.Blur("a.tmp", "d.tmp", 4, Result::temporary); },
       [](ControlFile& job) { job.Glow("a.tmp", "c.tmp", "out.png", 0.5f, 3); },

@@ -10,6 +10,11 @@ namespace test_support {
 
 // A cube of side 2 under one parallel light, in 32 x 32 pixels: the smallest job that makes a picture.
 std::string CubeJob();
+std::string CubeGeometry();  // its file "cube.geo"
+
+// The same cube twice, with everything that a scene can have: lights of each kind, clear and glossy surfaces,
+// fog, a sky, placements.
+std::string SceneJob();
 
 // One step for every command; the first begins the animation, the last ends it.
 std::vector<std::function<void(scene_writer::ControlFile&)>> EveryCommand();

@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <signal.h>
+#include <unistd.h>
+
 #include <filesystem>
 
 #include "common/byte_order.h"
@@ -9,6 +12,19 @@
 using scene_writer::ControlFile;
 using test_support::EngineRun;
 using test_support::TemporaryFolder;
+
+// A host with little memory, which loses patience with damage that asks for a giant picture.
+static InterfaceRec* watched;
+static void WatchRun(InterfaceRec& record) {
+  constexpr useconds_t kPatience = 100'000;
+  record.memoryBudget = 32 << 20;
+  watched = &record;
+  signal(SIGALRM, [](int) {
+    watched->abort = 1;
+    watched->callbackDue = 1;
+  });
+  ualarm(kPatience, 0);
+}
 
 // Runs damaged jobs in a folder inside a guarded one, from which relative names start. Whatever a job says,
 // nothing of the guarded folder may change.
@@ -26,30 +42,56 @@ class DamagedFiles : public testing::Test {
   }
 
   void RunOnce(const std::string& file, const std::string& damage) {
-    const EngineRun run = test_support::RunEngine(scratch, file);
-    EXPECT_EQ(run.deleted, run.error.empty()) << damage << ": " << run.error;
+    const EngineRun run = test_support::RunEngine(scratch, file, WatchRun);
+    ualarm(0, 0);
+    EXPECT_EQ(run.deleted, run.error.empty() && !run.aborted) << damage << ": " << run.error;
   }
 
-  void RunDamaged(const std::string& file, size_t from = 0) {
+  // Calls run(damaged, damage) for the file cut at every length, and with odd words at every place.
+  template <class Run>
+  static void Damage(const std::string& file, size_t from, Run run) {
     for (size_t size = from; size < file.size(); ++size) {
-      RunOnce(file.substr(0, size), "cut at " + std::to_string(size));
+      run(file.substr(0, size), "cut at " + std::to_string(size));
     }
     for (size_t offset = from; offset + 4 <= file.size(); ++offset) {
       for (const uint32_t word : {0u, 0x7FFFFFFFu, 0x80000000u, 0xFFFFFFFFu}) {
         std::string damaged = file;
         StoreBigEndian(&damaged[offset], word);
-        RunOnce(damaged, "word " + std::to_string(word) + " at " + std::to_string(offset));
+        run(damaged, "word " + std::to_string(word) + " at " + std::to_string(offset));
       }
     }
   }
 
- private:
-  const std::filesystem::path startFolder = std::filesystem::current_path();
+  void RunDamaged(const std::string& file, size_t from = 0) {
+    Damage(file, from,
+           [this](const std::string& damaged, const std::string& damage) { RunOnce(damaged, damage); });
+  }
+
   TemporaryFolder guarded;
   TemporaryFolder scratch{guarded.Path()};
+
+ private:
+  const std::filesystem::path startFolder = std::filesystem::current_path();
 };
 
-TEST_F(DamagedFiles, OfTheCube) { RunDamaged(test_support::CubeJob()); }
+TEST_F(DamagedFiles, OfTheCube) {
+  scratch.Write("cube.geo", test_support::CubeGeometry());
+  RunDamaged(test_support::CubeJob());
+}
+
+TEST_F(DamagedFiles, OfGeometry) {
+  const std::string job = test_support::CubeJob();
+  Damage(test_support::CubeGeometry(), 0, [&](const std::string& damaged, const std::string& damage) {
+    scratch.Write("cube.geo", damaged);
+    RunOnce(job, damage);
+  });
+}
+
+TEST_F(DamagedFiles, OfAScene) {
+  scratch.Write("cube.geo", test_support::CubeGeometry());
+  ASSERT_EQ(test_support::RunEngine(scratch, test_support::SceneJob()).error, "");
+  RunDamaged(test_support::SceneJob());
+}
 
 TEST_F(DamagedFiles, WithEveryBlockAndCommand) {
   ControlFile job = test_support::JobWithEveryBlock();

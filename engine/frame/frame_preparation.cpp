@@ -1,0 +1,118 @@
+#include "engine/frame/frame_preparation.h"
+
+#include "common/four_char_code.h"
+#include "engine/lighting/caustics.h"
+#include "engine/output/render_layers.h"
+#include "engine/raytracing/ray_tracer.h"
+#include "engine/runtime/error_state.h"
+#include "engine/runtime/frame_state.h"
+#include "engine/runtime/heaps.h"
+#include "engine/runtime/run_state.h"
+#include "engine/scene/group_lifecycle.h"
+#include "engine/scene/light_record.h"
+#include "engine/shading/band_record.h"
+#include "engine/surfaces/surface_passes.h"
+
+namespace engine {
+
+constexpr uint32_t kTag = FourCC("RFRM");
+
+// ---- The groups in their order ----
+
+static bool IsInvisible(const GroupRec& group) {
+  return (group.flags & kGroupTransparent) && !(group.featureFlags & kFeaturePremultiplied) &&
+         !(group.channels & kChannelOpacity) && group.material.opacity == 0;
+}
+
+static void DropInvisibleGroups() {
+  for (GroupRec *group = groups.first, *next; group; group = next) {
+    next = group->next;
+    if (!IsInvisible(*group)) continue;
+    frame.counters.activeCoordinates -= group->vertices.count;
+    frame.counters.activeFacets -= group->facets.count;
+    GrprUnlinkGroup(group);
+  }
+}
+
+// What only the loading needed.
+static void FreeLoadingData(GroupRec& group) {
+  FreeDeformations(&group);
+  EngineFree(group.settings);
+  group.settings = nullptr;
+}
+
+// A chain of groups that are linked with each other.
+static void Append(GroupList& list, GroupRec* first, GroupRec* last) {
+  first->previous = list.last;
+  (list.last ? list.last->next : list.first) = first;
+  list.last = last;
+}
+
+// Opaque groups come first, then those that are drawn over them.
+static void OrderGroups() {
+  GroupList opaque, transparent;
+  for (GroupRec *group = groups.first, *next; group; group = next) {
+    next = group->next;
+    group->next = nullptr;
+    Append(group->flags & kGroupTransparencyPass ? transparent : opaque, group, group);
+  }
+  if (transparent.first) {
+    Append(opaque, transparent.first, transparent.last);
+    frame.layeredSamples = true;
+  }
+  groups = opaque;
+}
+
+static void RfrmSelectGroups() {
+  DropInvisibleGroups();
+  for (GroupRec* group = groups.first; group; group = group->next) FreeLoadingData(*group);
+  OrderGroups();
+}
+
+// ---- What they ask for ----
+
+static void FindWhatGroupsNeed() {
+  constexpr uint32_t kTraced =
+      kFeatureReflectsRays | kFeatureReflectsRays2 | kFeatureRefractsRays | kFeatureVolume;
+  for (const GroupRec* group = groups.first; group; group = group->next) {
+    if (group->featureFlags & kTraced) frame.needsRayTracer = true;
+    if (group->flags & kGroupVectorBlur) ReportMissingFeature("blur moving objects");
+  }
+  frame.settings.vectorBlur = false;  // a picture in which nothing moves stays as it is
+}
+
+static void AllocInterpolants() {
+  constexpr uint32_t kCount = 3 + 4 + 3;  // normal, vertex colour, position in the previous frame
+  constexpr uint64_t kSize = kCount * sizeof(FacetInterpolant);
+  sampleTables.interpolants = static_cast<FacetInterpolant*>(EngineAlloc(kSize));
+  if (!sampleTables.interpolants) return ReportOutOfMemory(kTag, 3, kSize);
+}
+
+static void SetUpRayTracer() {
+  if (frame.settings.renderingLevel >= 4 && !frame.needsRayTracer) frame.needsRayTracer = CausticsNeeded();
+  RaytSetup(run.settings.rayRecursion, run.settings.bspSetting);
+}
+
+// ---- The frame ----
+
+void RfrmPrepareFrame() {
+  for (const auto step : {RfrmSelectGroups, FindWhatGroupsNeed, AllocInterpolants, SetUpRayTracer}) {
+    if (!errors.AbortFlag) step();
+  }
+}
+
+void ForgetScene() {
+  ResetFacetTable();
+  groups = GroupList();
+  lights = LightList();
+  sampleTables = SampleTables();
+  rayTracedBounds = RayTracedBounds();
+}
+
+void RfrmCleanupFrame() {
+  LayrEndRun();
+  RaytReset();
+  ForgetScene();
+}
+
+}  // namespace engine

@@ -1,0 +1,187 @@
+#include "engine/frame/light_parts.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "common/four_char_code.h"
+#include "engine/frame/control_fields.h"
+#include "engine/runtime/frame_state.h"
+#include "engine/runtime/run_state.h"
+#include "engine/runtime/vector_math.h"
+#include "engine/scene/sized_records.h"
+
+namespace engine {
+
+// ---- Chunks ----
+
+struct MissingChunk {
+  uint32_t id;
+  const char* feature;
+};
+constexpr MissingChunk kMissingChunks[] = {
+    {FourCC("AREA"), "use area lights"},
+    {FourCC("OPTM"), "use area lights"},
+    {FourCC("QDRP"), "use falloff curves of lights"},
+    {FourCC("PHMP"), "use photon maps"},
+    {FourCC("CSTD"), "use response curves of lights"},
+    {FourCC("RMAP"), "color lights with maps"},
+    {FourCC("RMMN"), "color lights with maps"},
+    {FourCC("SHAD"), "color lights with shaders"},
+};
+
+static void ReadChunk(uint32_t id, RecordReader in, LightRec& light) {
+  switch (id) {
+    case FourCC("PHOT"):
+      return in.Fields(light.causticStrength, light.causticDistance);
+    case FourCC("DSAT"):
+      return in.Fields(light.photonSaturation);
+    case FourCC("LFL2"):
+      in.Fields(light.flags3);
+      // Their groups leave the picture, and light it through photons.
+      if (light.flags3 & kLightOwnsGroups) ReportMissingFeature("light scenes with objects");
+  }
+}
+
+void ReadLightChunks(LightRec& light) {
+  constexpr int64_t kHeaderSize = 8;
+  const int64_t length = BfioReadLong(control.file);
+  const int64_t end = BfioTell(control.file) + length;
+  const auto bytesLeft = [=] { return end - BfioTell(control.file); };
+  while (!errors.AbortFlag && bytesLeft() >= kHeaderSize) {
+    const uint32_t id = BfioReadLong(control.file);
+    const MissingChunk* missing = std::ranges::find(kMissingChunks, id, &MissingChunk::id);
+    if (missing != std::end(kMissingChunks)) return ReportMissingFeature(missing->feature);
+    const uint32_t size = BfioReadLong(control.file);
+    if (size > bytesLeft()) break;
+    ReadChunk(id, RecordReader(control.file, size), light);
+  }
+  BfioSeek(control.file, end);
+}
+
+// ---- Parts that describe the light itself ----
+
+// A negative range stands for a light that falls off with the square of the distance, and has its full
+// strength at that range.
+static void ReadRange(LightRec& light) {
+  ReadField(light.range);
+  if (light.range > 0) {
+    light.inverseRange = 1 / light.range;
+    return;
+  }
+  light.flags &= ~kLightRange;
+  if (light.range == 0) return;
+  light.flags2 |= kLightInverseSquare;
+  light.inverseSquareReference = light.range * light.range;
+}
+
+static void ReadShadowRange(LightRec& light) {
+  float range;
+  ReadField(range);
+  if (range > 0) {
+    light.shadowRange = range;
+    light.inverseShadowRange = 1 / range;
+  } else {
+    light.flags &= ~kLightShadowRange;
+  }
+}
+
+static void ReadDisc(LightRec& light) {
+  float radius;
+  uint16_t grid, unused;
+  ReadFields(radius, grid, unused);
+  if (radius > 0 && grid != 0 && !(light.flags & kLightParallel)) {
+    light.radius = radius;
+    light.sampleGrid = grid;
+    light.sampleGridStep = 2.0f / grid;
+  } else {
+    light.flags &= ~kLightSampledShadows;
+  }
+}
+
+static void ReadTranslucency(LightRec& light) {
+  uint16_t isOn;
+  ReadField(isOn);
+  if (isOn) light.flags2 |= kLightTranslucency;
+}
+
+// Light fades from the inner cone to the outer one. An exponent below 1 shapes the dark end, by its
+// reciprocal.
+static void ReadCone(LightRec& light) {
+  float outer, inner, exponent;
+  ReadFields(outer, inner, exponent);
+  const double toRadians = frame.camera.angleFactor;
+  light.outerCosine = float(std::cos(outer * toRadians));
+  light.innerCosine = float(std::cos(std::min(inner, outer) * toRadians));
+  if (exponent != 1) light.flags2 |= kLightConeShaped;
+  if (exponent >= 1) light.flags2 |= kLightConeSoft;
+  light.coneExponent = exponent >= 1 ? exponent : 1 / exponent;
+}
+
+static void ReadAimPoint(LightRec& light) {
+  float x, y, z;
+  ReadFields(x, y, z);
+  if (light.flags & kLightParallel) return;
+  const double* reference = light.values;
+  Point aim = {reference[0] + x, reference[1] + y, reference[2] + z};
+  TransformPoint4d(aim.x, aim.y, aim.z, frame.camera.world);
+  PointSubtract(light.axis, light.position, aim);
+  const double length = PointLength(light.axis);
+  light.axisLength = float(length);
+  light.flags |= kLightNoSpecular;
+  if (length > 0) {
+    PointScale(light.axis, light.axis, 1 / length);
+  } else {
+    light.flags &= ~kLightLine;
+  }
+}
+
+// ---- Parts that this version only steps over ----
+
+constexpr int64_t kUnusedSize = 6 * 4;
+constexpr int64_t kShadowRecordSize = 11 * 4;
+
+static int64_t ProjectedMapSize(const LightRec& light) { return light.flags & kLightExtendedMap ? 52 : 40; }
+
+// Bits of a light's flags that announce parts of its volume or glow record.
+struct VolumeParts {
+  uint32_t noLengthLimit, shadows, noise;
+};
+constexpr VolumeParts kVolumeParts = {1u << 22, 1u << 26, 1u << 24};
+constexpr VolumeParts kGlowParts = {1u << 21, 1u << 25, 1u << 23};
+
+static int64_t VolumeRecordSize(const LightRec& light, const VolumeParts& parts) {
+  int64_t size = 6 * 4;  // two colours, two radii, exponent and intensity
+  if (!(light.flags & parts.noLengthLimit)) size += 4;
+  if (light.flags & parts.shadows) size += 2 * 4;
+  if (light.flags & parts.noise) size += 12 * 4 + 16 * 8;  // numbers and a matrix
+  return size;
+}
+
+void ReadLightParts(LightRec& light) {
+  const uint32_t flags = light.flags;
+  const auto skip = [](int64_t size) { BfioSkip(control.file, size); };
+  if (flags & kLightRange) ReadRange(light);
+  if (flags & kLightShadowRange) ReadShadowRange(light);
+  if (flags & kLightSampledShadows) ReadDisc(light);
+  if (flags & kLightRayTracedShadows) ReadTranslucency(light);
+  if (flags & (kLightSpot | kLightParallel)) skip(kUnusedSize);
+  if (flags & kLightSpot) ReadCone(light);
+  if (flags & kLightVolume) skip(VolumeRecordSize(light, kVolumeParts));
+  if (flags & kLightGlow) skip(VolumeRecordSize(light, kGlowParts));
+  if (flags & kLightShadowBuffer) skip(kShadowRecordSize);
+  if (flags & kLightProjectedMap) skip(ProjectedMapSize(light));
+  if (flags & kLightLine) ReadAimPoint(light);
+}
+
+// A flare is not drawn for a light that the near plane cuts away, nor in the glow pass of a group.
+void ReadLensFlare(LightRec& light) {
+  constexpr int64_t kLibraryAndUnused = 2 * 4;
+  if (light.flags & kLightFlareScaled) BfioSkip(control.file, 4);
+  BfioSkip(control.file, kLibraryAndUnused);
+  OpenSizedRecord();  // steps over the plug-in's data
+  const bool isDrawn = !(light.flags2 & kLightAmbient) && run.animation.glowGroup == 0 &&
+                       light.position.z >= frame.camera.nearDistance;
+  if (isDrawn) ReportMissingFeature("draw lens flares");
+}
+
+}  // namespace engine

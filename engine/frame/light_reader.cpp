@@ -1,0 +1,112 @@
+#include "engine/frame/light_reader.h"
+
+#include <algorithm>
+
+#include "common/four_char_code.h"
+#include "engine/frame/control_fields.h"
+#include "engine/frame/light_parts.h"
+#include "engine/runtime/frame_state.h"
+#include "engine/runtime/heaps.h"
+#include "engine/runtime/vector_math.h"
+#include "engine/scene/light_record.h"
+#include "engine/scene/sized_records.h"
+
+namespace engine {
+
+constexpr uint32_t kTag = FourCC("CTRL");
+
+enum class LightKind : uint32_t { atEye = 0, ambient = 1, parallel = 3 };  // others stand in the scene
+
+static void ReadColor(LightRec& light) {
+  uint16_t unused, red, green, blue;
+  ReadFields(unused, red, green, blue, light.intensity);
+  const auto channel = [&](uint16_t stored) { return float(stored) / 65535 * light.intensity; };
+  light.color = {channel(red), channel(green), channel(blue)};
+  light.colorBytes = {255, uint8_t(red >> 8), uint8_t(green >> 8), uint8_t(blue >> 8)};
+}
+
+static void Place(const Matrix4d& transform, Point& position, Point& direction) {
+  const double* axis = transform[2];
+  position = {transform[3][0], transform[3][1], transform[3][2]};
+  direction = {-axis[0], -axis[1], -axis[2]};
+  Normalize3d(direction.x, direction.y, direction.z);
+}
+
+// Everything that all lights have.
+static void ReadBody(LightRec& light) {
+  TransformPairRec placement;
+  GrprReadSizedRecord(placement);
+  float values[6];
+  uint32_t kind, options;
+  for (float& value : values) ReadField(value);
+  ReadFields(light.value7, kind, options, light.flags);
+  ReadColor(light);
+
+  light.flags2 = options << 6 & kLightPassMode;
+  light.flags &= ~kLightParallel;
+  if (LightKind(kind) == LightKind::ambient) light.flags2 |= kLightAmbient;
+  if (LightKind(kind) == LightKind::parallel) light.flags |= kLightParallel;
+  if (LightKind(kind) != LightKind::atEye) {
+    light.transform = MatrixProduct(placement.transform, frame.camera.world);
+    light.motionTransform = MatrixProduct(placement.motionTransform, frame.camera.motionWorld);
+    std::copy(values, std::end(values), light.values);
+  }
+  Place(light.transform, light.position, light.direction);
+  Place(light.motionTransform, light.motionPosition, light.motionDirection);
+}
+
+// Clears the flags of all that does not show in this frame.
+static void DropUnusedParts(LightRec& light) {
+  const FrameSettings& settings = frame.settings;
+  if (light.flags & kLightParallel) {
+    light.flags &= ~(kLightRange | kLightSpot | kLightVolume | kLightGlow | kLightLine);
+  }
+  if (settings.lineMode || settings.singleSample) light.flags &= ~(kLightVolume | kLightGlow);
+  if (!settings.shadows) light.flags &= ~kLightShadowBuffer;
+  if (!settings.rayTracedShadows) light.flags &= ~kLightRayTracedShadows;
+}
+
+static void CheckFeatures(const LightRec& light) {
+  if (light.flags & (kLightVolume | kLightGlow)) ReportMissingFeature("show light in the air");
+  if (light.flags & kLightShadowBuffer) ReportMissingFeature("use shadow buffers");
+  if (light.flags & kLightProjectedMap) ReportMissingFeature("project maps from lights");
+  if (light.flags & kLightRayTracedShadows) frame.needsRayTracer = true;
+}
+
+static void AddAmbientLight(const Color3& color) {
+  Color3& total = frame.environment.ambientTotal;
+  total = {total.red + color.red, total.green + color.green, total.blue + color.blue};
+}
+
+static void ReadLight(LightRec& light) {
+  ReadLightChunks(light);
+  ReadBody(light);
+  ReadLightParts(light);
+  DropUnusedParts(light);
+  if (!(light.flags2 & kLightAmbient)) CheckFeatures(light);
+  if (light.flags & kLightFlare) ReadLensFlare(light);
+  light.flags &= ~(kLightFlare | kLightFlareVisible);
+}
+
+void CtrlReadLights() {
+  uint32_t count;
+  ReadField(count);
+  LightRec** end = &lights.first;
+  for (uint32_t number = 0; number < count && CheckHostCallback(); ++number) {
+    ++frame.counters.lights;
+    LightRec light;
+    light.number = number;
+    ReadLight(light);
+    if (light.flags2 & kLightAmbient) {
+      AddAmbientLight(light.color);
+      continue;
+    }
+    *end = EngineNew<LightRec>();
+    if (!*end) return ReportOutOfMemory(kTag, 8, sizeof light);
+    **end = light;
+    end = &(*end)->next;
+  }
+  ReadField(frame.environment.ambient);
+}
+
+}  // namespace engine

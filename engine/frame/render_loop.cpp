@@ -1,0 +1,218 @@
+#include "engine/frame/render_loop.h"
+
+#include <algorithm>
+#include <iterator>
+#include <memory>
+#include <span>
+#include <utility>
+
+#include "common/four_char_code.h"
+#include "engine/output/background.h"
+#include "engine/output/output_image.h"
+#include "engine/output/pixel_sampling.h"
+#include "engine/runtime/buffers.h"
+#include "engine/runtime/error_state.h"
+#include "engine/runtime/frame_state.h"
+#include "engine/runtime/heaps.h"
+#include "engine/runtime/rectangles.h"
+#include "engine/runtime/run_state.h"
+#include "engine/runtime/status_panel.h"
+#include "engine/shading/hidden_surfaces.h"
+#include "engine/shading/surface_shading.h"
+
+namespace engine {
+
+// ---- Memory ----
+
+struct RowArray {
+  uint32_t** BandRec::*rows;
+  int32_t errorNumber;  // when there is no room for its pointers
+};
+static constexpr RowArray kRowArrays[] = {{&BandRec::surfaceRows, 3},
+                                          {&BandRec::previousRows, 4},
+                                          {&BandRec::frontRows, 4},
+                                          {&BandRec::colorRows, 5},
+                                          {&BandRec::transmissionRows, 6}};
+
+// The arrays with rows of their own. The others are the first one.
+static std::span<const RowArray> SeparateRowArrays() {
+  return std::span(kRowArrays).first(frame.layeredSamples ? std::size(kRowArrays) : 1);
+}
+
+static void* AllocOrReport(uint64_t size, int32_t errorNumber) {
+  void* block = EngineAlloc(size);
+  if (!block && size > 0) ReportOutOfMemory(FourCC("RLOP"), errorNumber, size);
+  return block;
+}
+
+static void AllocRowArrays(BandRec& band) {
+  const uint64_t size = uint64_t(band.sampleRect.height) * sizeof(uint32_t*);
+  for (const RowArray& array : SeparateRowArrays())
+    band.*array.rows = static_cast<uint32_t**>(AllocOrReport(size, array.errorNumber));
+  for (const RowArray& array : std::span(kRowArrays).subspan(SeparateRowArrays().size()))
+    band.*array.rows = band.surfaceRows;
+}
+
+// Neighbouring bands share rows: filters reach a pixel beyond the band on each side, and the outlines of line
+// drawings show between two rows.
+static int32_t SharedRows() {
+  if (frame.settings.antialiasing) return 2 * frame.settings.samplesPerSide;
+  return frame.settings.lineMode ? 1 : 0;
+}
+
+// As many rows as free memory allows. Cached maps give way only where no band is possible without.
+static void AllocRows(BandRec& band) {
+  const int32_t width = band.sampleRect.width, samples = frame.settings.samplesPerSide;
+  const uint64_t rowSize = uint64_t(width) * sizeof(uint32_t) + sizeof(RowExtent);
+  const uint64_t pixelRowSize = uint64_t(samples) * SeparateRowArrays().size() * rowSize;
+  const uint64_t minimum = uint64_t(SharedRows() / samples + 1) * pixelRowSize;
+  uint64_t size = uint64_t(band.sampleRect.height / samples) * pixelRowSize;
+  band.rowMemory = AllocLargestNoPurge(minimum, &size);
+  if (!band.rowMemory) band.rowMemory = EngineAlloc(size = minimum);
+  if (!band.rowMemory) return ReportOutOfMemory(FourCC("RLOP"), 7, 0);
+  band.capacity = int32_t(size / pixelRowSize) * samples;
+
+  auto* memory = static_cast<uint8_t*>(band.rowMemory);
+  for (const RowArray& array : SeparateRowArrays()) {
+    for (int32_t row = 0; row < band.capacity; ++row, memory += rowSize) {
+      (band.*array.rows)[row] = reinterpret_cast<uint32_t*>(memory);
+      band.ExtentOf((band.*array.rows)[row]) = {0, width};  // whatever the memory holds has to go
+    }
+  }
+}
+
+static void InitSample(ShadingSampleRec& sample) {
+  const Projection& projection = frame.camera.projection;
+  const float index = std::max(frame.environment.refractiveIndex, 1.0f);
+  sample.ambientMinimum = frame.environment.ambient;
+  sample.rasterRect = frame.settings.sampleRect;
+  sample.samplesPerPixel = float(frame.settings.samplesPerSide);
+  sample.projection[0] = float(projection.scale);
+  sample.projection[1] = float(projection.aspect);
+  sample.projection[2] = float(projection.offsetX);
+  sample.projection[3] = float(projection.offsetY);
+  sample.perspective = projection.perspective;
+  sample.environmentIndex = sample.mediumIndex = sample.inheritedIndex = index;
+  sample.insideList.media[0].refractiveIndex = sample.crossedList.media[0].refractiveIndex = index;
+}
+
+void RlopAllocBandBuffers(BandRec& band) {
+  band.sample.material = &band.material;
+  InitSample(band.sample);
+  const auto samples = uint64_t(frame.settings.samplesPerSide);
+  band.sample.coverageMask = static_cast<uint8_t*>(AllocOrReport((samples * samples + 7) / 8, 8));
+  if (band.sample.coverageMask) band.sample.coverageMask[0] = 1;  // the only sample of a pixel, or rewritten
+  band.sample.lightSlots =
+      static_cast<float(*)[4]>(AllocOrReport(frame.counters.projectedMaps * sizeof(float[4]), 9));
+  band.sampleRect = frame.settings.sampleRect;
+  AllocRowArrays(band);
+  if (!errors.AbortFlag) AllocRows(band);
+}
+
+void RlopFreeBandBuffers(BandRec& band) {
+  for (const RowArray& array : SeparateRowArrays()) EngineFree(band.*array.rows);
+  for (const RowArray& array : kRowArrays) band.*array.rows = nullptr;
+  EngineFree(std::exchange(band.rowMemory, nullptr));
+  EngineFree(std::exchange(band.sample.coverageMask, nullptr));
+  EngineFree(std::exchange(band.sample.lightSlots, nullptr));
+}
+
+// ---- A band ----
+
+// Only columns that were written hold surfaces.
+static void ClearSurfaces(const BandRec& band, uint32_t** rows) {
+  for (int32_t i = 0; i < band.sampleRect.height; ++i) {
+    RowExtent& extent = band.ExtentOf(rows[i]);
+    if (extent.first < extent.end) ClearBuffer(rows[i] + extent.first, uint64_t(extent.end - extent.first));
+    extent = RowExtent();
+  }
+}
+
+static void MarkWritten(const BandRec& band, uint32_t** rows) {
+  for (int32_t i = 0; i < band.sampleRect.height; ++i) band.ExtentOf(rows[i]) = {0, band.sampleRect.width};
+}
+
+// Colours lie where the first layer has surfaces, and where light shows everywhere.
+static void SetTransmissionExtents(const BandRec& band) {
+  if (frame.visibleVolumes) return MarkWritten(band, band.transmissionRows);
+  for (int32_t i = 0; i < band.sampleRect.height; ++i)
+    band.ExtentOf(band.transmissionRows[i]) = band.ExtentOf(band.surfaceRows[i]);
+}
+
+// The next layer lies behind this one, and a sample never shows its first facet again.
+static void KeepLayer(BandRec& band) {
+  std::swap(band.surfaceRows, band.previousRows);
+  if (band.layer == 1) std::swap(band.surfaceRows, band.frontRows);
+}
+
+static void RenderLayers(BandRec& band) {
+  for (uint32_t** rows : {band.colorRows, band.transmissionRows}) {
+    MarkWritten(band, rows);
+    ClearSurfaces(band, rows);
+  }
+  ClearSurfaces(band, band.previousRows);
+  bool isMoreBehind = true;
+  for (uint32_t layer = 0; isMoreBehind && layer < frame.settings.transparencyLayerLimit; ++layer) {
+    if (errors.AbortFlag) return;
+    ClearSurfaces(band, band.surfaceRows);
+    isMoreBehind = HideSurfaces(band, layer == 0);
+    if (layer == 0) SetTransmissionExtents(band);
+    ShadeSurfaces(band, layer == 0);
+    KeepLayer(band);
+  }
+}
+
+static void RenderSingleLayer(BandRec& band) {
+  MarkWritten(band, band.surfaceRows);  // they hold the pixels of another band
+  ClearSurfaces(band, band.surfaceRows);
+  HideSurfaces(band, true);
+  ShadeSurfaces(band, true);
+}
+
+static void RlopRenderBand(BandRec& band) {
+  band.hasSurfaces = false;
+  if (frame.layeredSamples)
+    RenderLayers(band);
+  else
+    RenderSingleLayer(band);
+  if (!errors.AbortFlag) SamplePixels(band, nullptr);
+}
+
+void RlopRenderNextBand(BandRec& band, int32_t& sampleRow, int32_t& pixelRow) {
+  const Rect& raster = frame.settings.sampleRect;
+  const Rect& image = frame.settings.imageRect;
+  const int32_t step = band.capacity - SharedRows();
+  const int32_t pixelStep = step >> frame.settings.oversamplingShift;
+  const bool isLast = sampleRow + band.capacity >= raster.bottom;
+  SetRect(band.sampleRect, raster.left, sampleRow, raster.right,
+          isLast ? raster.bottom : sampleRow + band.capacity);
+  SetRect(band.pixelRect, image.left, pixelRow, image.right, isLast ? image.bottom : pixelRow + pixelStep);
+  band.sample.bandRect = band.sampleRect;
+  sampleRow += step;
+  pixelRow += pixelStep;
+  RlopRenderBand(band);
+}
+
+// ---- The frame ----
+
+static void RenderBands(BandRec& band, FileSpec* output) {
+  int32_t sampleRow = frame.settings.sampleRect.top, pixelRow = frame.settings.imageRect.top;
+  for (bool goOn = !errors.AbortFlag; goOn;) {
+    RlopRenderNextBand(band, sampleRow, pixelRow);
+    CompositeBackground(band);
+    WriteOutputRows(output, band.colorRows, band.pixelRect, band.hasSurfaces, true);
+    goOn = band.sampleRect.bottom < frame.settings.sampleRect.bottom && CheckHostCallback();
+  }
+}
+
+void RlopRenderFrame(FileSpec* output) {
+  OpenOutputImage(output);
+  const auto band = std::make_unique<BandRec>();
+  if (!errors.AbortFlag) RlopAllocBandBuffers(*band);
+  if (run.animation.showRender) PostStatusEvent(kStatusScene);
+  RenderBands(*band, output);
+  RlopFreeBandBuffers(*band);
+  CloseOutputImage(output);
+}
+
+}  // namespace engine

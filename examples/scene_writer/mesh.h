@@ -1,0 +1,41 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "examples/scene_writer/bytes.h"
+#include "examples/scene_writer/placement.h"
+
+namespace scene_writer {
+
+struct Color {
+  uint8_t red = 0, green = 0, blue = 0;
+};
+
+// Vertices and the facets between them. Normals and colours are those of the vertices; either may be left
+// out.
+struct Mesh {
+  struct Facet {
+    Color color;
+    std::array<uint32_t, 4> corners{};  // vertices from 1; 0 ends the list, so a triangle has three
+    uint8_t split = 0;                  // 1 and 2 make two triangles of a quadrangle
+  };
+  std::vector<Vector> vertices;
+  std::vector<Vector> normals;
+  std::vector<Color> colors;
+  std::vector<Facet> facets;
+};
+
+// Holds the geometry of any number of groups.
+class GeometryFile {
+ public:
+  uint32_t Add(const Mesh& mesh);  // the place by which a group finds it
+  const std::string& Content() const { return content.Content(); }
+
+ private:
+  Bytes content;
+};
+
+}  // namespace scene_writer

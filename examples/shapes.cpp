@@ -1,0 +1,106 @@
+#include "examples/shapes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace shapes {
+
+using std::numbers::pi;
+
+// Quadrangles over a grid of vertices that closes around its columns, and perhaps around its rows.
+static void AddGridFacets(Mesh& mesh, int rows, int columns, bool closesRows, Color color) {
+  const auto vertex = [&](int row, int column) {
+    return uint32_t(row % rows * columns + column % columns) + 1;
+  };
+  for (int row = 0; row < (closesRows ? rows : rows - 1); ++row) {
+    for (int column = 0; column < columns; ++column) {
+      mesh.facets.push_back({color,
+                             {vertex(row, column), vertex(row, column + 1), vertex(row + 1, column + 1),
+                              vertex(row + 1, column)},
+                             2});
+    }
+  }
+}
+
+Mesh Turned(const std::vector<Outline>& outline, int segments, Color color) {
+  Mesh mesh;
+  const int last = int(outline.size()) - 1;
+  for (int i = 0; i <= last; ++i) {
+    const Outline &before = outline[std::max(i - 1, 0)], &after = outline[std::min(i + 1, last)];
+    const double length = std::hypot(after.height - before.height, after.radius - before.radius);
+    const double out = (after.height - before.height) / length, up = (before.radius - after.radius) / length;
+    for (int j = 0; j < segments; ++j) {
+      const double angle = 2 * pi * j / segments, c = std::cos(angle), s = std::sin(angle);
+      mesh.vertices.push_back({outline[i].radius * c, outline[i].height, outline[i].radius * s});
+      mesh.normals.push_back({out * c, up, out * s});
+    }
+  }
+  AddGridFacets(mesh, last + 1, segments, false, color);
+  return mesh;
+}
+
+Mesh Sphere(double radius, int segments, Color color) {
+  std::vector<Outline> outline;
+  const int rings = segments / 2;
+  for (int i = 0; i <= rings; ++i) {
+    const double angle = pi * i / rings;
+    outline.push_back({radius * std::sin(angle), -radius * std::cos(angle)});
+  }
+  return Turned(outline, segments, color);
+}
+
+Mesh ClosedTube(const std::function<Vector(double)>& curve, double radius, int rings, int segments,
+                Color color) {
+  Mesh mesh;
+  for (int i = 0; i < rings; ++i) {
+    const double at = double(i) / rings, step = 0.01 / rings;
+    const Vector center = curve(at);
+    const Vector tangent = Unit(curve(at + step) - curve(at - step));
+    const Vector side = Unit(Cross(tangent, center));  // the curve winds around the origin
+    const Vector up = Cross(side, tangent);
+    for (int j = 0; j < segments; ++j) {
+      const double angle = 2 * pi * j / segments;
+      const Vector normal = std::cos(angle) * side + std::sin(angle) * up;
+      mesh.vertices.push_back(center + radius * normal);
+      mesh.normals.push_back(normal);
+    }
+  }
+  AddGridFacets(mesh, rings, segments, true, color);
+  return mesh;
+}
+
+static Color Shaded(Color color, double shade) {
+  const auto channel = [shade](uint8_t value) {
+    return uint8_t(std::lround(value * std::clamp(shade, 0.0, 1.0)));
+  };
+  return {channel(color.red), channel(color.green), channel(color.blue)};
+}
+
+Mesh Floor(const TiledFloor& floor) {
+  Mesh mesh;
+  const int half = floor.tiles / 2;
+  for (int row = -half; row < half; ++row) {
+    for (int column = -half; column < half; ++column) {
+      const Color color = (row + column) % 2 == 0 ? floor.even : floor.odd;
+      const int steps = std::hypot(row, column) < 12 ? 8 : 1;  // finer where the shade changes
+      const auto first = uint32_t(mesh.vertices.size()) + 1;
+      const auto vertex = [=](int i, int j) { return first + uint32_t(i * (steps + 1) + j); };
+      for (int i = 0; i <= steps; ++i) {
+        for (int j = 0; j <= steps; ++j) {
+          const Vector point = {floor.tileSize * (column + double(j) / steps), 0,
+                                floor.tileSize * (row + double(i) / steps)};
+          mesh.vertices.push_back(point);
+          mesh.colors.push_back(Shaded(color, floor.shade(point)));
+          if (i < steps && j < steps) {
+            mesh.facets.push_back(
+                {color, {vertex(i, j), vertex(i, j + 1), vertex(i + 1, j + 1), vertex(i + 1, j)}});
+          }
+        }
+      }
+    }
+  }
+  return mesh;
+}
+
+}  // namespace shapes

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "examples/scene_writer/mesh.h"
+
+// Smooth bodies for the example scenes.
+namespace shapes {
+
+using scene_writer::Color;
+using scene_writer::Mesh;
+using scene_writer::Vector;
+
+// A point on the outline of a turned body: its distance from the vertical axis and its height.
+struct Outline {
+  double radius, height;
+};
+Mesh Turned(const std::vector<Outline>& outline, int segments, Color color);
+Mesh Sphere(double radius, int segments, Color color);
+
+// A tube along a closed curve, whose parameter runs from 0 to 1.
+Mesh ClosedTube(const std::function<Vector(double)>& curve, double radius, int rings, int segments,
+                Color color);
+
+// Tiles in two colours around the origin. The shade of every point is asked for: 0 is dark, 1 as it is.
+struct TiledFloor {
+  int tiles = 40;  // on a side
+  double tileSize = 1;
+  Color even, odd;
+  std::function<double(const Vector&)> shade;
+};
+Mesh Floor(const TiledFloor& floor);
+
+}  // namespace shapes
