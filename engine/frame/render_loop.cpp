@@ -10,6 +10,7 @@
 #include "engine/output/background.h"
 #include "engine/output/output_image.h"
 #include "engine/output/pixel_sampling.h"
+#include "engine/raytracing/sample_rays.h"
 #include "engine/runtime/buffers.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
@@ -93,7 +94,7 @@ static void InitSample(ShadingSampleRec& sample) {
   sample.projection[3] = float(projection.offsetY);
   sample.perspective = projection.perspective;
   sample.environmentIndex = sample.mediumIndex = sample.inheritedIndex = index;
-  sample.insideList.media[0].refractiveIndex = sample.crossedList.media[0].refractiveIndex = index;
+  RaytInitInsideLists(sample);
 }
 
 void RlopAllocBandBuffers(BandRec& band) {
