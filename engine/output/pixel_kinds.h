@@ -6,9 +6,9 @@
 
 #include "engine/output/pixel_rows.h"
 #include "engine/output/pixel_sampling.h"
-#include "engine/output/run_coding.h"
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/frame_state.h"
+#include "engine/runtime/run_coding.h"
 #include "engine/runtime/shared_tables.h"
 
 // What the pixels of a picture become in a file. Each kind tells

@@ -1,4 +1,4 @@
-#include "engine/output/run_coding.h"
+#include "engine/runtime/run_coding.h"
 
 #include <gtest/gtest.h>
 

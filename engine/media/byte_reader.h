@@ -1,0 +1,45 @@
+#pragma once
+
+#include "common/byte_order.h"
+#include "engine/media/file_bytes.h"
+#include "engine/runtime/rectangles.h"
+
+namespace engine {
+
+// Takes big-endian numbers off the front of some bytes. Beyond the end all are 0.
+class ByteReader {
+ public:
+  explicit ByteReader(Bytes all) : bytes(all) {}
+
+  bool HasFailed() const { return failed; }  // something was taken that was not there
+  size_t Position() const { return position; }
+
+  Bytes Take(uint64_t count) {
+    if (count > bytes.size() - position) {
+      failed = true;
+      position = bytes.size();
+      return {};
+    }
+    position += count;
+    return bytes.subspan(position - count, count);
+  }
+  Bytes TakeRest() { return Take(bytes.size() - position); }
+
+  template <Number T>
+  T Read() {
+    const Bytes number = Take(sizeof(T));
+    return number.empty() ? T() : LoadBigEndian<T>(number.data());
+  }
+  Rect ReadRect() {
+    Rect16 rect;
+    for (int16_t* side : {&rect.top, &rect.left, &rect.bottom, &rect.right}) *side = Read<int16_t>();
+    return RectFromRect16(rect);
+  }
+
+ private:
+  Bytes bytes;
+  size_t position = 0;
+  bool failed = false;
+};
+
+}  // namespace engine

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "engine/media/ffmpeg_library.h"
+#include "engine/media/file_bytes.h"
+#include "engine/media/picture_info.h"
+
+// Still pictures whose files a decoder takes whole. Of several pictures in a file the first counts.
+namespace engine {
+
+bool CodecPictureInfo(AVCodecID codec, Bytes file, PictureInfo& info);
+bool ReadCodecPicture(AVCodecID codec, Bytes file, const PictureInfo& info, uint8_t* pixels);
+
+}  // namespace engine

@@ -1,0 +1,184 @@
+#include "engine/media/decoded_frames.h"
+
+#include <algorithm>
+#include <span>
+#include <vector>
+
+#include "common/byte_order.h"
+#include "engine/runtime/map_progress.h"
+
+extern "C" {
+#include <libavutil/pixdesc.h>
+}
+
+namespace engine {
+
+Ffmpeg<AVCodecContext> OpenDecoder(AVCodecID codec, const AVCodecParameters* parameters) {
+  constexpr int64_t kMostPixels = int64_t(1) << 30;
+  const AVCodec* kind = avcodec_find_decoder(codec);
+  Ffmpeg<AVCodecContext> decoder(kind ? avcodec_alloc_context3(kind) : nullptr);
+  if (!decoder || (parameters && avcodec_parameters_to_context(decoder.get(), parameters) < 0))
+    return nullptr;
+  decoder->max_pixels = kMostPixels;
+  decoder->thread_count = 1;
+  if (avcodec_open2(decoder.get(), kind, nullptr) < 0) return nullptr;
+  return decoder;
+}
+
+namespace {
+
+// ---- Channels ----
+
+enum Channel { kRed, kGreen, kBlue, kAlpha };
+
+// In the order of a texel's bytes.
+std::span<const Channel> ChannelsOf(uint32_t depthCode) {
+  static constexpr Channel kChannels[] = {kAlpha, kRed, kGreen, kBlue};
+  switch (depthCode) {
+    case 16:
+      return std::span(kChannels).subspan(1, 1);
+    case 33:
+      return std::span(kChannels).first(2);
+    case 48:
+      return std::span(kChannels).subspan(1);
+    default:
+      return kChannels;
+  }
+}
+
+const AVPixFmtDescriptor& FormatOf(const AVFrame& frame) {
+  return *av_pix_fmt_desc_get(AVPixelFormat(frame.format));
+}
+
+// Floating point is left to the readers of its own formats.
+bool IsKnown(const AVFrame& frame) { return FormatOf(frame).comp[0].depth <= 16; }
+
+// Repeats the bits, so that the brightest value stays the brightest.
+uint16_t WidenTo16Bits(uint32_t value, int bits) {
+  value <<= 16 - bits;
+  for (; bits < 16; bits *= 2) value |= value >> bits;
+  return uint16_t(value);
+}
+
+// The channels of a frame of greys, of red, green and blue, or of a palette's colours.
+class FrameChannels {
+ public:
+  explicit FrameChannels(const AVFrame& source) : frame(source), line(source.width) {}
+
+  static bool HasColors(const AVFrame& frame) {
+    const AVPixFmtDescriptor& format = FormatOf(frame);
+    return format.nb_components <= 2 ||
+           (format.flags & (AV_PIX_FMT_FLAG_RGB | AV_PIX_FMT_FLAG_BAYER)) == AV_PIX_FMT_FLAG_RGB;
+  }
+
+  // A row's values in 16 bits, valid until the next call.
+  std::span<const uint16_t> Row(Channel channel, int32_t row) {
+    if (channel == kAlpha && !(format.flags & AV_PIX_FMT_FLAG_ALPHA)) {
+      std::ranges::fill(line, 0xFFFF);
+    } else if (format.flags & AV_PIX_FMT_FLAG_PAL) {
+      Read(0, row);
+      const auto* palette = reinterpret_cast<const uint32_t*>(frame.data[1]);
+      const int shift = channel == kAlpha ? 24 : 16 - 8 * channel;
+      for (uint16_t& value : line) value = WidenTo16Bits(palette[value] >> shift & 255, 8);
+    } else {
+      const int component = format.nb_components > 2 ? channel : channel == kAlpha ? 1 : 0;
+      Read(component, row);
+      const int bits = format.comp[component].depth;
+      const uint32_t flip = frame.format == AV_PIX_FMT_MONOWHITE ? 1 : 0;
+      for (uint16_t& value : line) value = WidenTo16Bits(value ^ flip, bits);
+    }
+    return line;
+  }
+
+ private:
+  void Read(int component, int32_t row) {
+    av_read_image_line2(line.data(), const_cast<const uint8_t**>(frame.data), frame.linesize, &format, 0, row,
+                        component, frame.width, 0, sizeof line[0]);
+  }
+
+  const AVFrame& frame;
+  const AVPixFmtDescriptor& format = FormatOf(frame);
+  std::vector<uint16_t> line;
+};
+
+bool HasTransparentPixels(const AVFrame& frame) {
+  FrameChannels channels(frame);
+  for (int32_t row = 0; row < frame.height; ++row) {
+    if (std::ranges::any_of(channels.Row(kAlpha, row), [](uint16_t alpha) { return alpha != 0xFFFF; })) {
+      return true;
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
+PictureInfo InfoOfFrame(const AVFrame& frame, AVCodecID codec) {
+  const AVPixFmtDescriptor& format = FormatOf(frame);
+  PictureInfo info;
+  if (!IsKnown(frame)) return info;
+  info.width = frame.width;
+  info.height = frame.height;
+  info.hasAlpha = format.flags & AV_PIX_FMT_FLAG_ALPHA;
+  if (format.comp[0].depth > 8) {
+    const bool isGrey = format.nb_components <= 2;
+    info.depthCode = isGrey ? (info.hasAlpha ? 33 : 16) : (info.hasAlpha ? 64 : 48);
+  }
+  // These have an alpha channel even if the file has none.
+  if (codec == AV_CODEC_ID_GIF || codec == AV_CODEC_ID_BMP || frame.format == AV_PIX_FMT_PAL8) {
+    info.hasAlpha = HasTransparentPixels(frame);
+  }
+  return info;
+}
+
+// ---- Copying ----
+
+// From the colours of video to red, green and blue.
+static Ffmpeg<AVFrame> ConvertColors(const AVFrame& frame) {
+  const AVPixFmtDescriptor& format = FormatOf(frame);
+  Ffmpeg<AVFrame> colors(av_frame_alloc());
+  if (!colors) return nullptr;
+  colors->format = format.comp[0].depth > 8 ? AV_PIX_FMT_RGB48 : AV_PIX_FMT_RGB24;
+  colors->width = frame.width;
+  colors->height = frame.height;
+  const Ffmpeg<SwsContext> converter(
+      sws_getContext(frame.width, frame.height, AVPixelFormat(frame.format), frame.width, frame.height,
+                     AVPixelFormat(colors->format),
+                     SWS_BILINEAR | SWS_ACCURATE_RND | SWS_FULL_CHR_H_INT | SWS_FULL_CHR_H_INP | SWS_BITEXACT,
+                     nullptr, nullptr, nullptr));
+  if (!converter || av_frame_get_buffer(colors.get(), 0) < 0) return nullptr;
+  constexpr int kNeutral = 1 << 16;
+  sws_setColorspaceDetails(converter.get(), sws_getCoefficients(frame.colorspace),
+                           frame.color_range == AVCOL_RANGE_JPEG, sws_getCoefficients(SWS_CS_DEFAULT), true,
+                           0, kNeutral, kNeutral);
+  const int rows =
+      sws_scale(converter.get(), frame.data, frame.linesize, 0, frame.height, colors->data, colors->linesize);
+  return rows == frame.height ? std::move(colors) : nullptr;
+}
+
+bool CopyFrame(const AVFrame& frame, const PictureInfo& info, uint8_t* pixels) {
+  if (!IsKnown(frame) || frame.width != info.width || frame.height != info.height) return false;
+  const Ffmpeg<AVFrame> converted = FrameChannels::HasColors(frame) ? nullptr : ConvertColors(frame);
+  if (!FrameChannels::HasColors(converted ? *converted : frame)) return false;
+  FrameChannels colors(converted ? *converted : frame), alpha(frame);
+  const uint32_t step = BytesPerPixel(info.depthCode);
+  for (int32_t row = 0; row < info.height; ++row, pixels += info.RowBytes()) {
+    uint8_t* first = pixels;
+    for (const Channel channel : ChannelsOf(info.depthCode)) {
+      uint8_t* to = first;
+      for (const uint16_t value : (channel == kAlpha ? alpha : colors).Row(channel, row)) {
+        if (info.depthCode == 32) {
+          *to = uint8_t(value >> 8);
+        } else {
+          StoreBigEndian(to, value);
+        }
+        to += step;
+      }
+      first += info.depthCode == 32 ? 1 : 2;
+    }
+    if (!RfrmMapProgress(double(row + 1) / info.height)) return false;
+  }
+  return true;
+}
+
+}  // namespace engine

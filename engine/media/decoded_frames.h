@@ -1,0 +1,18 @@
+#pragma once
+
+#include "engine/media/ffmpeg_library.h"
+#include "engine/media/picture_info.h"
+
+// What the decoders of pictures and of movies have in common.
+namespace engine {
+
+// Null when there is no such decoder. Parameters may be null.
+Ffmpeg<AVCodecContext> OpenDecoder(AVCodecID codec, const AVCodecParameters* parameters);
+
+// Not valid when the frame can't be copied.
+PictureInfo InfoOfFrame(const AVFrame& frame, AVCodecID codec);
+
+// Converts to the depth that is asked for.
+bool CopyFrame(const AVFrame& frame, const PictureInfo& info, uint8_t* pixels);
+
+}  // namespace engine

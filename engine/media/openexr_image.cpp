@@ -1,0 +1,101 @@
+#include <OpenEXR/ImfIO.h>
+#include <OpenEXR/ImfRgbaFile.h>
+
+#include <algorithm>
+#include <cstring>
+#include <stdexcept>
+#include <vector>
+
+#include "engine/media/hdr_images.h"
+#include "engine/media/picture_file.h"
+#include "engine/runtime/map_progress.h"
+
+// The library reports by exceptions; none of them leaves this file.
+namespace engine {
+namespace {
+
+class ExrStream : public Imf::IStream {
+ public:
+  explicit ExrStream(FileSpec* file) : IStream(AnioGetPath(file)), file(file) {}
+
+  // Whether there is more to read.
+  bool read(char* bytes, int count) override {
+    if (count < 0 || count > BfioGetLength(file) - BfioTell(file)) throw std::runtime_error("end of file");
+    BfioReadBlock(file, bytes, uint64_t(count));
+    if (errors.AbortFlag) throw std::runtime_error("the run stops");
+    return !BfioAtEnd(file);
+  }
+  uint64_t tellg() override { return uint64_t(BfioTell(file)); }
+  void seekg(uint64_t position) override { BfioSeek(file, int64_t(std::min<uint64_t>(position, INT64_MAX))); }
+
+ private:
+  FileSpec* file;
+};
+
+template <class Read>
+bool ReadExr(FileSpec* file, Read read) {
+  return ReadPictureFile(file, [&] {
+    try {
+      ExrStream stream(file);
+      constexpr int kNoThreads = 0;
+      Imf::RgbaInputFile image(stream, kNoThreads);
+      return read(image);
+    } catch (...) {
+      return false;
+    }
+  });
+}
+
+bool DescribeExr(const Imf::RgbaInputFile& image, PictureInfo& info) {
+  const Imath::Box2i& window = image.dataWindow();
+  const int64_t width = int64_t{window.max.x} - window.min.x + 1;
+  const int64_t height = int64_t{window.max.y} - window.min.y + 1;
+  if (std::max(width, height) > INT32_MAX) return false;
+  const bool hasAlpha = (image.channels() & Imf::WRITE_A) != 0;
+  info = {int32_t(width), int32_t(height), hasAlpha ? 65u : 49u, hasAlpha};
+  return info.IsValid();
+}
+
+static_assert(sizeof(Imf::Rgba) == 8);
+
+template <size_t texelBytes>
+void StoreTexels(const Imf::Rgba* texels, size_t count, uint8_t* pixels) {
+  for (size_t i = 0; i < count; ++i) std::memcpy(pixels + i * texelBytes, texels + i, texelBytes);
+}
+
+// In strips of as many rows as the library ever packs together, or it would unpack them more than once.
+bool ReadExrStrips(Imf::RgbaInputFile& image, const PictureInfo& info, uint8_t* pixels) {
+  constexpr int32_t kStripRows = 256;
+  const Imath::V2i corner = image.dataWindow().min;
+  const auto width = size_t(info.width);
+  std::vector<Imf::Rgba> strip(width * size_t(std::min(info.height, kStripRows)));
+  for (int32_t row = 0; row < info.height; row += kStripRows) {
+    const int32_t rowCount = std::min(info.height - row, kStripRows);
+    const int32_t firstLine = corner.y + row;
+    const Imath::V2i stripCorner(corner.x, firstLine);
+    image.setFrameBuffer(Imf::ComputeBasePointer(strip.data(), stripCorner, info.width), 1, width);
+    image.readPixels(firstLine, firstLine + rowCount - 1);
+
+    const auto store = info.hasAlpha ? StoreTexels<8> : StoreTexels<6>;
+    store(strip.data(), width * size_t(rowCount), pixels + size_t(row) * info.RowBytes());
+    if (!RfrmMapProgress(double(row + rowCount) / info.height)) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+bool ExrOpenMap(FileSpec* file, PictureInfo& info) {
+  return NameEndsWith(file, ".EXR") &&
+         ReadExr(file, [&](const Imf::RgbaInputFile& image) { return DescribeExr(image, info); });
+}
+
+bool ExrReadMap(FileSpec* file, const PictureInfo& info, uint8_t* pixels) {
+  return ReadExr(file, [&](Imf::RgbaInputFile& image) {
+    PictureInfo found;  // the file may have changed since the buffer was made
+    return DescribeExr(image, found) && found.width == info.width && found.height == info.height &&
+           found.depthCode == info.depthCode && ReadExrStrips(image, info, pixels);
+  });
+}
+
+}  // namespace engine

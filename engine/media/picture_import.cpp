@@ -1,0 +1,72 @@
+#include "engine/media/picture_import.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "common/four_char_code.h"
+#include "engine/media/codec_pictures.h"
+#include "engine/media/jpeg_reader.h"
+#include "engine/media/png_reader.h"
+#include "engine/runtime/error_state.h"
+
+namespace engine {
+namespace {
+
+using namespace std::string_view_literals;
+
+struct StillFormat {
+  std::string_view signature;  // the file's first bytes
+  bool (*info)(Bytes file, PictureInfo& info);
+  bool (*read)(Bytes file, const PictureInfo& info, uint8_t* pixels);
+};
+
+template <AVCodecID codec>
+constexpr StillFormat CodecFormat(std::string_view signature) {
+  return {signature, [](Bytes file, PictureInfo& info) { return CodecPictureInfo(codec, file, info); },
+          [](Bytes file, const PictureInfo& info, uint8_t* pixels) {
+            return ReadCodecPicture(codec, file, info, pixels);
+          }};
+}
+
+// Only formats that begin with a mark of their own: any map is offered here before its own reader sees it.
+constexpr StillFormat kFormats[] = {
+    {"\x89PNG\r\n\x1A\n"sv, PngInfo, ReadPng},
+    {"\xFF\xD8\xFF"sv, JpegInfo, ReadJpeg},
+    CodecFormat<AV_CODEC_ID_TIFF>("II*\0"sv),
+    CodecFormat<AV_CODEC_ID_TIFF>("MM\0*"sv),
+    CodecFormat<AV_CODEC_ID_PSD>("8BPS"sv),
+    CodecFormat<AV_CODEC_ID_GIF>("GIF8"sv),
+    CodecFormat<AV_CODEC_ID_BMP>("BM"sv),
+    CodecFormat<AV_CODEC_ID_SGI>("\x01\xDA"sv),
+    CodecFormat<AV_CODEC_ID_JPEG2000>("\0\0\0\x0CjP  \r\n\x87\n"sv),
+    CodecFormat<AV_CODEC_ID_JPEG2000>("\xFF\x4F\xFF\x51"sv),
+};
+
+const StillFormat* FormatOf(FileSpec* file) {
+  constexpr uint64_t kLongestSignature = 12;
+  const FileBytes start(file, kLongestSignature);
+  const std::string_view text(reinterpret_cast<const char*>(Bytes(start).data()), Bytes(start).size());
+  const auto* format = std::ranges::find_if(
+      kFormats, [&](const StillFormat& candidate) { return text.starts_with(candidate.signature); });
+  return format == std::end(kFormats) ? nullptr : format;
+}
+
+}  // namespace
+
+bool QtutImageInfo(FileSpec* file, PictureInfo& info) {
+  const StillFormat* format = FormatOf(file);
+  return format && format->info(FileBytes(file), info) && info.IsValid();
+}
+
+bool QtutReadImage(FileSpec* file, const PictureInfo& info, uint8_t* pixels) {
+  const StillFormat* format = FormatOf(file);
+  if (!format) {
+    ReportInternalError(0, 4, 0, file);
+    return false;
+  }
+  if (format->read(FileBytes(file), info, pixels)) return true;
+  ReportSystemError(FourCC("QTUT"), 22, 1, file);
+  return false;
+}
+
+}  // namespace engine

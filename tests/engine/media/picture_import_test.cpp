@@ -1,0 +1,116 @@
+#include "engine/media/picture_import.h"
+
+#include "tests/engine/media/import_files.h"
+
+namespace engine {
+namespace {
+
+class PictureImportTest : public ImportFiles {
+ protected:
+  struct Case {
+    const char* name;
+    uint32_t depthCode;
+    bool hasAlpha;
+    Drawing drawing;
+    int tolerance = 0;
+  };
+  static const Case kPictures[];
+
+  std::vector<uint8_t> Read(FileSpec* file, const PictureInfo& info) {
+    std::vector<uint8_t> pixels(info.Size());
+    EXPECT_TRUE(QtutReadImage(file, info, pixels.data()));
+    return pixels;
+  }
+};
+
+const PictureImportTest::Case PictureImportTest::kPictures[] = {
+    {"rgb8.png", 32, false, Colors},
+    {"rgba8_interlaced.png", 32, true, Colors},
+    {"grey_alpha8.png", 32, true, Greys},
+    {"grey16.png", 16, false, Greys},
+    {"grey_alpha16.png", 33, true, Greys},
+    {"rgb16.png", 48, false, Colors},
+    {"rgba16.png", 64, true, Colors},
+    {"palette_alpha.png", 32, true, Palette},
+    {"bits.png", 32, false, Bits},
+    {"rgb8.jpg", 32, false, Colors, 3},
+    {"rgb8_progressive.jpg", 32, false, Colors, 3},
+    {"grey8.jpg", 32, false, Greys, 2},
+    {"cmyk8.jpg", 32, false, Colors, 3},  // with a marker, and light in place of ink
+    {"cmyk8_as_ink.jpg", 32, false, Colors, 3},
+    {"rgba8_lzw.tif", 32, true, Colors},
+    {"grey16_big_endian.tif", 16, false, Greys},
+    {"grey_alpha16.tif", 33, true, Greys},
+    {"rgb16.tif", 48, false, Colors},
+    {"rgba16.tif", 64, true, Colors},
+    {"palette.tif", 32, false, Palette},
+    {"bits.tif", 32, false, Bits},
+    {"cmyk8.tif", 32, false, Colors, 1},
+    {"rgba8.psd", 32, true, Colors},
+    {"rgb16.psd", 48, false, Colors},
+    {"rgba8.sgi", 32, true, Colors},
+    {"rgb16.sgi", 48, false, Colors},
+    {"rgb8.bmp", 32, false, Colors},
+    {"rgba8.bmp", 32, true, Colors},
+    {"palette.bmp", 32, false, Palette},
+    {"palette.gif", 32, false, Palette},
+    {"palette_alpha.gif", 32, true, Palette},
+    {"rgb8.jp2", 32, false, Colors},
+    {"rgba16.jp2", 64, true, Colors},
+};
+
+TEST_F(PictureImportTest, ReadsEveryPixelAsOtherProgramsWroteIt) {
+  for (const Case& picture : kPictures) {
+    SCOPED_TRACE(picture.name);
+    FileSpec* file = Picture(picture.name);
+    PictureInfo info;
+    ASSERT_TRUE(QtutImageInfo(file, info));
+    EXPECT_EQ(info.width, kWidth);
+    EXPECT_EQ(info.height, kHeight);
+    EXPECT_EQ(info.depthCode, picture.depthCode);
+    EXPECT_EQ(info.hasAlpha, picture.hasAlpha);
+    ExpectPixels(info, Read(file, info), picture.drawing, picture.tolerance);
+  }
+}
+
+TEST_F(PictureImportTest, GivesDeepPicturesIn8BitsToWhoAsksForThem) {
+  for (const Case& picture : kPictures) {
+    SCOPED_TRACE(picture.name);
+    FileSpec* file = Picture(picture.name);
+    PictureInfo info;
+    ASSERT_TRUE(QtutImageInfo(file, info));
+    info.depthCode = 32;
+    ExpectPixels(info, Read(file, info), picture.drawing, picture.tolerance);
+  }
+}
+
+TEST_F(PictureImportTest, LeavesUnknownFilesToOthers) {
+  using namespace std::string_literals;
+  PictureInfo info;
+  for (const std::string& bytes :
+       {""s, "B"s, "\0\5\0\0\0\1"s, "BM, as a letter may begin"s, "\x89PNG\r\n\x1A\n"s}) {
+    EXPECT_FALSE(QtutImageInfo(Stored("unknown", bytes), info));
+    EXPECT_EQ(Error(), "");
+  }
+  uint8_t pixels[4];
+  EXPECT_FALSE(QtutReadImage(Stored("unknown", "text"), info, pixels));
+  EXPECT_EQ(errors.moduleTag, 0u);
+  EXPECT_EQ(errors.number, 4);
+}
+
+// Not even where a decoder would show the part that is there.
+TEST_F(PictureImportTest, ReportsPicturesCutShort) {
+  for (const Case& picture : kPictures) {
+    SCOPED_TRACE(picture.name);
+    const std::string whole = Fixture(picture.name);
+    PictureInfo info;
+    ASSERT_TRUE(QtutImageInfo(Picture(picture.name), info));
+    std::vector<uint8_t> pixels(info.Size());
+    EXPECT_FALSE(QtutReadImage(Stored("cut", whole.substr(0, whole.size() / 2)), info, pixels.data()));
+    EXPECT_EQ(Error(), "QTUT 22");
+    ResetErrorState();
+  }
+}
+
+}  // namespace
+}  // namespace engine
