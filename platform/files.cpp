@@ -69,6 +69,13 @@ int OpenFile(const char* path, FileAccess access) {
   return kNoFile;
 }
 
+int OpenNamelessFile(const char* folder) {
+  std::string path = std::string(folder) + "/.nameless-XXXXXX";
+  const int file = mkostemp(path.data(), O_CLOEXEC);
+  if (file >= 0) unlink(path.c_str());
+  return file;
+}
+
 bool CloseFile(int file) { return close(file) == 0; }
 
 // ---- Bytes and positions ----
@@ -103,6 +110,12 @@ size_t ReadFileAt(int file, void* bytes, size_t count, int64_t position) {
 size_t WriteFile(int file, const void* bytes, size_t count) {
   return MoveAll(
       count, [=](size_t done) { return write(file, static_cast<const char*>(bytes) + done, count - done); });
+}
+
+size_t WriteFileAt(int file, const void* bytes, size_t count, int64_t position) {
+  return MoveAll(count, [=](size_t done) {
+    return pwrite(file, static_cast<const char*>(bytes) + done, count - done, position + int64_t(done));
+  });
 }
 
 bool SeekFile(int file, int64_t position) { return lseek(file, position, SEEK_SET) >= 0; }

@@ -18,12 +18,14 @@ enum class FileAccess {
 constexpr int kNoFile = -1;
 
 int OpenFile(const char* path, FileAccess access);  // kNoFile when the system or another's lock refuses
+int OpenNamelessFile(const char* folder);           // to read and write; gone once it is closed
 bool CloseFile(int file);
 
 // Both move as many bytes as asked unless the file ends or the system fails; the count tells.
 size_t ReadFile(int file, void* bytes, size_t count);
 size_t ReadFileAt(int file, void* bytes, size_t count, int64_t position);  // leaves the file position alone
 size_t WriteFile(int file, const void* bytes, size_t count);
+size_t WriteFileAt(int file, const void* bytes, size_t count, int64_t position);
 
 bool SeekFile(int file, int64_t position);
 int64_t FilePosition(int file);  // -1 on failure

@@ -4,6 +4,7 @@
 #include "common/interface_record.h"
 #include "engine/control/command_loop.h"
 #include "engine/control/preferences.h"
+#include "engine/maps/map_loading.h"
 #include "engine/maps/page_cache.h"
 #include "engine/output/movies.h"
 #include "engine/raytracing/ray_tracer.h"
@@ -26,6 +27,7 @@ static void PlixInitEngine() {
   frame = FrameState();
   control = ControlInput();
   CacbInit();
+  ConnectMapLayers();
   SetPurgeCallback(CacbPurgeHook);
   if (!PlixBuildRandomTables()) ReportOutOfMemory(kTag, 2, 0);
   PlixBuildDitherMatrix();

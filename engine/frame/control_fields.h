@@ -17,6 +17,7 @@ void ReadField(T& number) {
 inline void ReadField(float& number) { number = BfioReadFloat(control.file); }
 inline void ReadField(double& number) { number = BfioReadDouble(control.file); }
 
+inline void ReadField(Rect16& rect) { rect = ReadRect16(control.file); }
 inline void ReadField(ColorARGB& color) { ReadRaw4(control.file, &color); }
 
 // Stored as four bytes, the first without meaning.

@@ -1,7 +1,9 @@
 #include "engine/frame/frame_preparation.h"
 
 #include "common/four_char_code.h"
+#include "engine/frame/map_preparation.h"
 #include "engine/lighting/caustics.h"
+#include "engine/maps/bump_frames.h"
 #include "engine/output/render_layers.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/runtime/error_state.h"
@@ -81,11 +83,10 @@ static void FindWhatGroupsNeed() {
   frame.settings.vectorBlur = false;  // a picture in which nothing moves stays as it is
 }
 
-static void AllocInterpolants() {
-  constexpr uint32_t kCount = 3 + 4 + 3;  // normal, vertex colour, position in the previous frame
-  constexpr uint64_t kSize = kCount * sizeof(FacetInterpolant);
-  sampleTables.interpolants = static_cast<FacetInterpolant*>(EngineAlloc(kSize));
-  if (!sampleTables.interpolants) return ReportOutOfMemory(kTag, 3, kSize);
+static void PrepareBumpFrames() {
+  for (GroupRec* group = groups.first; group && !errors.AbortFlag; group = group->next) {
+    BuildBumpFrames(*group);
+  }
 }
 
 static void SetUpRayTracer() {
@@ -96,7 +97,8 @@ static void SetUpRayTracer() {
 // ---- The frame ----
 
 void RfrmPrepareFrame() {
-  for (const auto step : {RfrmSelectGroups, FindWhatGroupsNeed, AllocInterpolants, SetUpRayTracer}) {
+  for (const auto step : {RfrmSelectGroups, FindWhatGroupsNeed, RfrmCountMaps, RfrmPrepareMaps,
+                          PrepareBumpFrames, SetUpRayTracer}) {
     if (!errors.AbortFlag) step();
   }
 }
@@ -110,6 +112,7 @@ void ForgetScene() {
 }
 
 void RfrmCleanupFrame() {
+  RfrmReleaseMaps();
   LayrEndRun();
   RaytReset();
   ForgetScene();

@@ -5,6 +5,7 @@
 
 #include "common/four_char_code.h"
 #include "engine/frame/control_fields.h"
+#include "engine/frame/light_map.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/run_state.h"
 #include "engine/runtime/vector_math.h"
@@ -140,8 +141,6 @@ static void ReadAimPoint(LightRec& light) {
 constexpr int64_t kUnusedSize = 6 * 4;
 constexpr int64_t kShadowRecordSize = 11 * 4;
 
-static int64_t ProjectedMapSize(const LightRec& light) { return light.flags & kLightExtendedMap ? 52 : 40; }
-
 // Bits of a light's flags that announce parts of its volume or glow record.
 struct VolumeParts {
   uint32_t noLengthLimit, shadows, noise;
@@ -169,7 +168,7 @@ void ReadLightParts(LightRec& light) {
   if (flags & kLightVolume) skip(VolumeRecordSize(light, kVolumeParts));
   if (flags & kLightGlow) skip(VolumeRecordSize(light, kGlowParts));
   if (flags & kLightShadowBuffer) skip(kShadowRecordSize);
-  if (flags & kLightProjectedMap) skip(ProjectedMapSize(light));
+  if (flags & kLightProjectedMap) ReadLightMap(light);
   if (flags & kLightLine) ReadAimPoint(light);
 }
 

@@ -4,6 +4,7 @@
 
 #include "common/four_char_code.h"
 #include "engine/frame/control_fields.h"
+#include "engine/frame/light_map.h"
 #include "engine/frame/light_parts.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
@@ -69,7 +70,6 @@ static void DropUnusedParts(LightRec& light) {
 static void CheckFeatures(const LightRec& light) {
   if (light.flags & (kLightVolume | kLightGlow)) ReportMissingFeature("show light in the air");
   if (light.flags & kLightShadowBuffer) ReportMissingFeature("use shadow buffers");
-  if (light.flags & kLightProjectedMap) ReportMissingFeature("project maps from lights");
   if (light.flags & kLightRayTracedShadows) frame.needsRayTracer = true;
 }
 
@@ -104,6 +104,7 @@ void CtrlReadLights() {
     *end = EngineNew<LightRec>();
     if (!*end) return ReportOutOfMemory(kTag, 8, sizeof light);
     **end = light;
+    if (light.map) AddToLightMaps(**end);
     end = &(*end)->next;
   }
   ReadField(frame.environment.ambient);

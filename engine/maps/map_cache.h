@@ -1,10 +1,60 @@
 #pragma once
 
+#include <cstdint>
+
+#include "engine/maps/page_cache.h"
+
 namespace engine {
 
-struct FileSpec;
+struct MapImageRec;
+struct MapLayerRec;
 
+// What the pixels of a cached map are. Maps with equal keys hold the same ones.
+struct MapKey {
+  static constexpr uint32_t kEveryFrame = UINT32_MAX;
+
+  PathHash imageFile, matteFile;
+  uint32_t imageStamp = 0, matteStamp = 0;  // of the files' contents: a changed file is read again
+  uint32_t effectCode = 0;
+  uint32_t frameNumber = 0;  // of the source file; every one shows the same when it holds a single picture
+  uint32_t faceCount = 1;
+  bool converted = false;  // for a projection that can't use the image as it is read
+
+  bool operator==(const MapKey&) const = default;
+  bool Serves(MapKey wanted) const {
+    if (frameNumber == kEveryFrame) wanted.frameNumber = kEveryFrame;
+    return *this == wanted;
+  }
+};
+
+// An image with its pages. Layers, frames and runs share it.
+struct CachedMapRec : MapKey {
+  static constexpr int kMaximumFaces = 6;
+
+  CachedMapRec *previous = nullptr, *next = nullptr;
+  PageRun* run = nullptr;                    // none until the image has been read
+  Rect imageRect;                            // at (0, 0)
+  PageDesc* pages[kMaximumFaces] = {};       // blocks of the cache heap, as are the palettes
+  AlphaColor* palettes[kMaximumFaces] = {};  // depth 8: 256 entries each
+  AlphaColor background;
+  uint32_t depthCode = 0;
+  uint32_t tilesAcross = 0;
+  uint32_t frameStamp = 0, runStamp = 0;  // last use; 0 for one of an earlier run
+  bool opaque = false;
+};
+
+// Gives the image its cached map. True when that is new, so that somebody must read it.
+bool TrtnFindCachedMap(MapImageRec& image, const MapLayerRec* layer);
+
+// Both count as a use in this frame, during which the map stays.
+CachedMapRec* TrtnFindMap(const MapKey& key);
+CachedMapRec* TrtnNewCachedMap(const MapKey& key);  // without pages; null and reported without memory
+
+void TrtnFreeCachedMap(CachedMapRec* map);
 void TrtnDropMapsOfFile(const FileSpec* file);
 void TrtnDropUnusedMaps();
+
+// A number that changes with a file's length and time of change; 0 for no file.
+uint32_t FileStamp(const FileSpec* file);
 
 }  // namespace engine

@@ -39,12 +39,12 @@ static Color3 GradientColor(const Gradient& gradient, float share) {
   return gradient.base + gradient.difference * curve;
 }
 
-static void ApplySky(BackgroundColor& background, float elevation) {
+static void ApplySky(AlphaColor& background, float elevation) {
   if (!frame.settings.gradient1) return;
   background = {1, GradientColor(Sky(), 1 - std::max(elevation, 0.0f))};
 }
 
-static void ApplyGround(BackgroundColor& background, float elevation) {
+static void ApplyGround(AlphaColor& background, float elevation) {
   if (!frame.settings.gradient2 || elevation >= 0) return;
   background = {1, GradientColor(Ground(), 1 + elevation)};
 }
@@ -67,7 +67,7 @@ static float ShareBelowHorizon(double height) {
   return float(below) / float(side * side);
 }
 
-static void ApplyHorizon(BackgroundColor& background, double height) {
+static void ApplyHorizon(AlphaColor& background, double height) {
   const float share = ShareBelowHorizon(height);
   if (share == 0) return;
   const Color3 horizon = Ground().base + Ground().difference;
@@ -78,7 +78,7 @@ static void ApplyHorizon(BackgroundColor& background, double height) {
   }
 }
 
-static void ApplyGradients(BackgroundColor& background, int32_t x, int32_t y) {
+static void ApplyGradients(AlphaColor& background, int32_t x, int32_t y) {
   const Environment& environment = frame.environment;
   const Point world = WorldDirection({x * environment.gradientStepX + environment.gradientCenterX,
                                       y * environment.gradientStepY + environment.gradientCenterY, 1});
@@ -93,7 +93,7 @@ static void ApplyGradients(BackgroundColor& background, int32_t x, int32_t y) {
 
 // ---- Pixels before the background ----
 
-static ColorARGB ColorBytes(const BackgroundColor& background) {
+static ColorARGB ColorBytes(const AlphaColor& background) {
   const uint32_t dither = DrawDither();
   const auto byte = [=](float value) { return RoundedByte(LinearValue(value), dither); };
   const Color3& color = background.color;
@@ -102,7 +102,7 @@ static ColorARGB ColorBytes(const BackgroundColor& background) {
 
 // Nothing, alpha 0, where the frame has no background.
 static ColorARGB BackgroundOfPixel(int32_t x, int32_t y) {
-  BackgroundColor background;
+  AlphaColor background;
   if (HasGradient()) ApplyGradients(background, x, y);
   return background.alpha > 0 ? ColorBytes(background) : ColorARGB();
 }
@@ -183,9 +183,9 @@ void CompositeBackground(BandRec& band) {
   band.hasSurfaces = true;
 }
 
-BackgroundColor BackgroundForRay(const Vec3& direction) {
+AlphaColor BackgroundForRay(const Vec3& direction) {
   const ColorARGB color = frame.environment.background;
-  BackgroundColor background = {1, {color.red / 255.0f, color.green / 255.0f, color.blue / 255.0f}};
+  AlphaColor background = {1, {color.red / 255.0f, color.green / 255.0f, color.blue / 255.0f}};
   if (HasGradient()) {
     const float elevation = Elevation(WorldDirection(PointFromVec3(direction)));
     ApplySky(background, elevation);

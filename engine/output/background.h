@@ -6,10 +6,6 @@ namespace engine {
 
 void CompositeBackground(BandRec& band);  // what lies behind its pixels, and the sky in front of them
 
-struct BackgroundColor {
-  float alpha = 0;
-  Color3 color;
-};
-BackgroundColor BackgroundForRay(const Vec3& direction);  // in camera space
+AlphaColor BackgroundForRay(const Vec3& direction);  // in camera space
 
 }  // namespace engine

@@ -74,7 +74,7 @@ PString AnioGetDisplayName(const FileSpec* file) {
 PathHash AnioPathHash(const FileSpec* file) {
   if (!file) return {};
   PathHash hash{0x1234567, 0x7654321};
-  for (const char character : DisplayText(file)) {
+  for (const char character : PathText(file)) {
     const auto value = uint32_t(static_cast<signed char>(character));
     hash.first = (value + hash.first) * 0x1234567;
     hash.second = (value + hash.second) * 0x7654321;

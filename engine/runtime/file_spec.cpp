@@ -250,6 +250,14 @@ bool AnioOpenWrite(FileSpec* file) { return OpenToWrite(file, FileAccess::write)
 bool AnioCreateReadWrite(FileSpec* file) { return Create(file, FileAccess::createReadWrite); }
 bool AnioCreateWrite(FileSpec* file) { return Create(file, FileAccess::createWrite); }
 
+bool AnioOpenNameless(FileSpec* file) {
+  const std::string folder(PathFolder(file->path ? file->path : ""));
+  file->handle = platform::OpenNamelessFile(folder.empty() ? "." : folder.c_str());
+  file->open = file->handle != platform::kNoFile;
+  if (!file->open) ReportSystemError(kModule, 9, 1, file);
+  return file->open;
+}
+
 void AnioClose(FileSpec* file) {
   if (!file || !file->open) return;
   file->open = false;
@@ -259,12 +267,19 @@ void AnioClose(FileSpec* file) {
 
 // ---- Bytes and positions ----
 
-void AnioRead(FileSpec* file, void* bytes, uint64_t count) {
-  if (count == 0) return;
-  const size_t got = errors.AbortFlag ? 0 : platform::ReadFile(file->handle, bytes, count);
+static void EndRead(FileSpec* file, void* bytes, uint64_t count, uint64_t got) {
   if (got == count) return;
   std::memset(static_cast<uint8_t*>(bytes) + got, 0, count - got);
   ReportSystemError(kModule, 15, int32_t(got), file);
+}
+
+void AnioRead(FileSpec* file, void* bytes, uint64_t count) {
+  EndRead(file, bytes, count, errors.AbortFlag ? 0 : platform::ReadFile(file->handle, bytes, count));
+}
+
+void AnioReadAt(FileSpec* file, void* bytes, uint64_t count, int64_t position) {
+  EndRead(file, bytes, count,
+          errors.AbortFlag ? 0 : platform::ReadFileAt(file->handle, bytes, count, position));
 }
 
 void AnioReadReversed(FileSpec* file, void* bytes, uint64_t count) {
@@ -276,6 +291,13 @@ void AnioReadReversed(FileSpec* file, void* bytes, uint64_t count) {
 void AnioWrite(FileSpec* file, const void* bytes, uint64_t count) {
   if (errors.AbortFlag || count == 0) return;
   if (platform::WriteFile(file->handle, bytes, count) != count) ReportSystemError(kModule, 16, 1, file);
+}
+
+void AnioWriteAt(FileSpec* file, const void* bytes, uint64_t count, int64_t position) {
+  if (errors.AbortFlag || count == 0) return;
+  if (platform::WriteFileAt(file->handle, bytes, count, position) != count) {
+    ReportSystemError(kModule, 16, 1, file);
+  }
 }
 
 int64_t AnioTell(FileSpec* file) {

@@ -75,11 +75,15 @@ bool AnioOpenReadWrite(FileSpec* file);
 bool AnioOpenWrite(FileSpec* file);
 bool AnioCreateReadWrite(FileSpec* file);
 bool AnioCreateWrite(FileSpec* file);
+bool AnioOpenNameless(FileSpec* file);  // a new file in the same folder, which is gone once it is closed
 void AnioClose(FileSpec* file);
 
 void AnioRead(FileSpec* file, void* bytes, uint64_t count);  // what cannot be read becomes zeros
 void AnioReadReversed(FileSpec* file, void* bytes, uint64_t count);
 void AnioWrite(FileSpec* file, const void* bytes, uint64_t count);
+// The same, away from the file position.
+void AnioReadAt(FileSpec* file, void* bytes, uint64_t count, int64_t position);
+void AnioWriteAt(FileSpec* file, const void* bytes, uint64_t count, int64_t position);
 int64_t AnioTell(FileSpec* file);
 void AnioSeek(FileSpec* file, int64_t position);
 void AnioSeekWrite(FileSpec* file, int64_t position);

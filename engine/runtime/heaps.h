@@ -64,4 +64,12 @@ Record* EngineNew() {
   return block ? new (block) Record() : nullptr;
 }
 
+// The same in the cache heap.
+template <class Record>
+Record* CacheNew() {
+  static_assert(std::is_trivially_destructible_v<Record>, "heaps free records without destroying them");
+  void* block = CacheAlloc(sizeof(Record));
+  return block ? new (block) Record() : nullptr;
+}
+
 }  // namespace engine

@@ -16,6 +16,11 @@ struct Color3 {
   float red = 0, green = 0, blue = 0;
 };
 
+struct AlphaColor {
+  float alpha = 0;
+  Color3 color;
+};
+
 // Rows one after the other. Points are row vectors: (x, y, z, 1) times the matrix, so row 3 holds the
 // translation, and A times B applies A first. A new matrix is the identity.
 template <class T, int size>

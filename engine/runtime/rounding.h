@@ -15,6 +15,11 @@ inline int32_t TruncateToInt(double value) {
 
 inline int32_t FloorToInt(double value) { return TruncateToInt(std::floor(value)); }
 
+// The same, but what rounding has left a billionth below an integer counts as that integer.
+inline int32_t LenientFloorToInt(double value) {
+  return TruncateToInt(value >= 0 ? value : value - 0.999999999);
+}
+
 // Halves away from zero.
 inline int32_t RoundToInt(double value) { return TruncateToInt(value < 0 ? value - 0.5 : value + 0.5); }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cmath>
+#include <limits>
 
 #include "engine/runtime/math_types.h"
 
@@ -52,6 +53,14 @@ inline bool Vec3Normalize(Vec3& vector, float minimum) {
   if (length < minimum) return false;
   const float divisor = float(length);
   vector = {vector.x / divisor, vector.y / divisor, vector.z / divisor};
+  return true;
+}
+
+// False, and the point unchanged, when it has no direction worth the name.
+inline bool PointNormalize(Point& point) {
+  const double length = PointLength(point);
+  if (!(length >= 1e-6 && length <= std::numeric_limits<double>::max())) return false;
+  PointScale(point, point, 1 / length);
   return true;
 }
 

@@ -7,6 +7,7 @@
 #include "engine/runtime/run_state.h"
 #include "engine/scene/group_chunks.h"
 #include "engine/scene/group_lifecycle.h"
+#include "engine/scene/light_record.h"
 #include "engine/scene/map_list.h"
 #include "engine/scene/record_stores.h"
 #include "engine/surfaces/facet_sample.h"
@@ -173,7 +174,8 @@ void ChooseVertexParts(GroupRec* group) {
 void RaiseLevel(GroupRec* group) {
   const uint32_t flags = group->flags;
   const bool isSolid = flags & kGroupSolidLines && group->renderingLevel == 0;
-  if (group->maps || flags & kGroupVertexLight || isSolid) group->renderingLevel = 3;
+  const bool hasMaps = group->maps || lights.firstMap;
+  if (hasMaps || flags & kGroupVertexLight || isSolid) group->renderingLevel = 3;
 }
 
 bool IsGlowPassOf(const GroupRec* group) { return run.animation.glowGroup == group->glowGroup; }
@@ -244,6 +246,9 @@ void GrprCollectChannels(GroupRec* group) {
 
   if (group->flags & kGroupHasColors && !(group->flags & kGroupVertexLight)) {
     channels |= kChannelSurface | kChannelAlpha;
+  }
+  for (const LightRec* light = lights.firstMap; light; light = light->nextMap) {
+    if (!ShdwLightExcludedFromGroup(*group, *light)) channels |= light->mapChannels;
   }
   channels |= ImpliedFlags(kFromFeatures, features);
   if (material.flags & kMaterialFresnelReflection) channels |= kChannelReflectivity;

@@ -26,14 +26,30 @@ struct MapChunks {
   AttributeRec attributes = AttributeRec::OfTexture();
 };
 
+// A record that is cut short leaves the map at its defaults.
+void ReadCompactMap(MapRec& map) {
+  constexpr int32_t kWholeSize = 256;
+  CompactMapRec stored;
+  if (GrprReadSizedRecord(stored) < kWholeSize) return;
+  map.flags = stored.flags;
+  map.target = stored.target;
+  map.projection = stored.projection;
+  map.transform = stored.transform;
+  map.crop = stored.crop;
+  map.offset = stored.offset;
+  map.scale = stored.scale;
+  map.amount = stored.amount;
+  map.fileReference = stored.fileReference;
+  map.filterSize = stored.filterSize;
+  map.sampleCount = stored.sampleCount;
+}
+
 void GrprReadMapRecord(MapChunks& chunks, bool compact) {
   MapRec& map = chunks.map;
-  if (!compact) {
-    GrprReadSizedRecord(map);
+  if (compact) {
+    ReadCompactMap(map);
   } else {
-    constexpr int32_t kCompactSize = 256;
-    CompactMapRec stored;
-    if (GrprReadSizedRecord(stored) >= kCompactSize) return ReportMissingFeature(chunks.feature);
+    GrprReadSizedRecord(map);
   }
   map.fileName = map.folderName = {};
   map.frameNumber = uint32_t(frame.number);

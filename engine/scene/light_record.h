@@ -69,6 +69,7 @@ struct LightSampleState {
   float cosine = 0;
   Vec3 direction;  // towards the light
   uint32_t lit = 0;
+  bool mapApplied = false;  // the colour went through the light's map
 };
 
 // One light of the frame, in camera space.
@@ -109,7 +110,8 @@ struct LightRec {
   LightVolumeRec* glow = nullptr;
   ShadowSettingsRec* shadow = nullptr;
   MapLayerRec* map = nullptr;  // projected onto the scene
-  int32_t mapSlot = 0;         // byte place in a sample's results of light maps
+  uint32_t mapSlot = 0;        // its place in a sample's results of light maps
+  uint32_t mapChannels = 0;    // of the surfaces that it falls on, MaterialChannel
   FlareRec* flare = nullptr;
   GroupRec* gel = nullptr;  // holds the maps and shaders that colour the light itself
   AreaLightSampler* sampler = nullptr;

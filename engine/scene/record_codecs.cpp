@@ -102,8 +102,8 @@ void Decode(RecordReader& in, MapRec& map) {
 }
 
 void Decode(RecordReader& in, CompactMapRec& map) {
-  in.Fields(map.flags, map.target, map.projection, map.transform, map.crop, map.words, Whole{map.reals},
-            map.words2, map.sampleCount);
+  in.Fields(map.flags, map.target, map.projection, map.transform, map.crop, map.reserved142, map.offset,
+            map.scale, map.amount, map.reserved230, map.fileReference, map.filterSize, map.sampleCount);
 }
 
 void Decode(RecordReader& in, TransformPairRec& pair) {

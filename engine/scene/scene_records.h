@@ -140,15 +140,20 @@ static_assert(offsetof(MapRec, transform) == 72 && offsetof(MapRec, crop) == 232
               offsetof(MapRec, amount) == 328 && offsetof(MapRec, frameNumber) == 464 &&
               offsetof(MapRec, spans) == 480 && sizeof(MapRec) == 720);
 
+// The short form of a map, without what few maps need.
 struct CompactMapRec {
   uint16_t flags = 0;
   uint16_t target = 0;
   uint16_t projection = 0;
   Matrix4d transform;
   Rect16 crop;
-  uint32_t words[8] = {};
-  double reals[9] = {};
-  uint32_t words2[2] = {};
+  uint32_t reserved142[8] = {};
+  Point offset;
+  Point scale{1, 1, 1};
+  double amount = 1;
+  double reserved230[2] = {};
+  uint32_t fileReference = 0;
+  float filterSize = 1;
   uint16_t sampleCount = 0;
 };
 

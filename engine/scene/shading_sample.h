@@ -53,7 +53,6 @@ struct ShadingSampleRec {
   float cameraValue = 0;
   float sampleX = 0, sampleY = 0;
   int32_t sampleColumn = 0, sampleRow = 0;
-  const Matrix4d* objectTransform = nullptr;
   Rect rasterRect;
   float samplesPerPixel = 1;
   float groupSampling = 1;
@@ -77,16 +76,16 @@ struct ShadingSampleRec {
   Color3 filterColor{1, 1, 1};
   Color3 diffuseLight{1, 1, 1};
   MapLayerRec* currentLayer = nullptr;
-  float reflectionLookup[4] = {};  // weight, red, green, blue
+  AlphaColor mapResult;  // of the last lookup
+  // How much of the sample the live pictures of an effect cover, and which of their points it shows.
   struct Warp {
     float amount = 0, u = 0, v = 0;
   };
   Warp warp[3];
   float effectKey = 0;
   int32_t firstPass = 1;
-  float (*lightSlots)[4] = nullptr;  // results of light maps: amount, red, green, blue
+  AlphaColor* lightSlots = nullptr;  // results of the maps that lights project
   int32_t lastPixelColumn = INT32_MAX, lastPixelRow = INT32_MAX;
-  uint8_t facetByte = 0;
   uint8_t secondaryFlag = 1;
   struct Translucency {
     float sum = 0;

@@ -18,9 +18,22 @@ struct FacetInterpolant {
   float a = 0, b = 0, c = 0, d = 0;
 };
 
+// What the last sample of a column left for its neighbours. Vectors follow the record, as many as any group
+// needs.
+struct NeighborCell {
+  int32_t row = 0;
+  const FacetRec* facet = nullptr;
+
+  Vec3* Vectors() { return reinterpret_cast<Vec3*>(this + 1); }
+  const Vec3* Vectors() const { return reinterpret_cast<const Vec3*>(this + 1); }
+};
+
 // Working tables of a frame, as long as its groups need them.
 struct SampleTables {
   FacetInterpolant* interpolants = nullptr;  // the `FacetInterpTable`
+  // The `NeighbourCache`: a cell for each column of samples, with a pixel's width of them in front.
+  uint8_t* cells = nullptr;
+  uint32_t cellSize = 0;
 };
 inline SampleTables sampleTables;
 
@@ -50,11 +63,15 @@ struct BandRec {
   GroupRec* group = nullptr;
   MotionVector* motionRow = nullptr;
   uint32_t interpolantCount = 0;
+  uint32_t firstMapInterpolant = 0;
   struct Switches {
     bool surfaceParameters = false;  // some interpolant varies
     bool lit = false;                // the facet has a normal, and lights count
     bool smoothNormal = false;
     bool vertexColors = false;
+    bool lightMaps = false;        // some light projects a map onto the facet
+    bool groupMaps = false;        // some map of the group shows on it
+    bool neighborNormals = false;  // some reflection map wants them
   } switches;
 
   // What the last sample gave: its colour, and how much light passes it in each channel.

@@ -9,6 +9,7 @@
 #include "engine/runtime/gamma_tables.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/packed_color.h"
+#include "engine/shading/facet_maps.h"
 
 namespace engine {
 
@@ -20,7 +21,6 @@ static void EnterGroup(BandRec& band, GroupRec& group) {
 
   ShadingSampleRec& sample = band.sample;
   sample.group = &group;
-  sample.objectTransform = &group.transform;
   sample.groupSampling = group.shadingStep;
   sample.specularCutoff = group.highlightCutoff;
   sample.transmission = {};
@@ -59,13 +59,23 @@ static void AppendInterpolant(BandRec& band, int cornerCount, float v0, float v1
   band.switches.surfaceParameters |= value.varies;
 }
 
+int CornerCount(const FacetRec& facet) {
+  const int count = facet.VertexCount();
+  return count == 3 && facet.vertex[3] ? 4 : count;
+}
+
+void AppendVectors(BandRec& band, int cornerCount, const Vec3* corners) {
+  for (float Vec3::*part : {&Vec3::x, &Vec3::y, &Vec3::z}) {
+    AppendInterpolant(band, cornerCount, corners[0].*part, corners[1].*part, corners[2].*part,
+                      corners[3].*part);
+  }
+}
+
 // What `valueOf` finds at each vertex, a record of floats, as one interpolant for each float.
 template <class ValueOf>
 static void AppendVertexValues(BandRec& band, ValueOf valueOf) {
   const FacetRec& facet = *band.facet;
-  int cornerCount = facet.VertexCount();
-  if (cornerCount == 3 && facet.vertex[3] != nullptr) cornerCount = 4;
-
+  const int cornerCount = CornerCount(facet);
   using Value = decltype(valueOf(*facet.vertex[0]));
   constexpr size_t kFloats = sizeof(Value) / sizeof(float);
   std::array<float, kFloats> corners[4] = {};
@@ -142,7 +152,10 @@ void PrepareFacetShading(BandRec& band) {
   band.interpolantCount = 0;
 
   if (band.switches.lit) AppendNormal(band);
-  if ((group.flags & kGroupHasColors) && (facet.flags & kFacetPlain) == 0) AppendVertexColor(band);
+  const bool takesMaps = (facet.flags & kFacetPlain) == 0;
+  if (group.flags & kGroupHasColors && takesMaps) AppendVertexColor(band);
+  band.firstMapInterpolant = band.interpolantCount;
+  if (takesMaps) PrepareFacetMaps(band);
   if (group.flags & kGroupVectorBlur) {
     AppendVertexValues(band, [&](const VertexRec& vertex) { return vertex.At<Vec3>(group.motionPlace); });
   }

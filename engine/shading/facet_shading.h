@@ -12,13 +12,4 @@ void PrepareFacetShading(BandRec& band);
 
 void ResetWorkingMaterial(BandRec& band);  // to the group's surface and the facet's colour
 
-// In doubles where the value is a position.
-template <class Real = float>
-Real Interpolate(const FacetInterpolant& value, const SurfacePosition& at, bool affine) {
-  if (!value.varies) return value.a;
-  const Real u = at.u, v = at.v;
-  if (affine) return value.a + value.b * u + value.c * v;
-  return value.a + value.b * u + (value.c * u + value.d) * v;
-}
-
 }  // namespace engine

@@ -1,5 +1,6 @@
 #include "engine/shading/illumination.h"
 
+#include "engine/maps/reflection_maps.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/run_state.h"
@@ -9,10 +10,19 @@
 
 namespace engine {
 
+// Maps that lights project may change the surface where they fall, its opacity too.
 static void AskLights(ShadingSampleRec& sample) {
+  const float opacity = sample.opacity, materialOpacity = sample.material->opacity;
   for (LightRec* light = lights.first; light; light = light->next) {
-    LightContribution(sample, *light, sample.normal);
+    if (!LightContribution(sample, *light, sample.normal) || !light->map || light->sample.mapApplied)
+      continue;
+    ApplyLightMap(sample, *light);
+    light->sample.mapApplied = true;
   }
+  if (sample.opacity == opacity && sample.material->opacity == materialOpacity) return;
+  sample.opacity /= materialOpacity;  // which it holds already
+  sample.transmission = {};
+  SampleTransparency(sample);
 }
 
 namespace {

@@ -41,6 +41,7 @@ static void KeepQuestion(LightSampleState& state, const ShadingSampleRec& sample
   state.row = sample.sampleRow;
   state.normal = normal;
   state.threshold = threshold;
+  state.mapApplied = false;
 }
 
 static bool IsLitFromAfar(LightRec& light, const Vec3& normal, float threshold) {

@@ -8,8 +8,8 @@
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/run_state.h"
-#include "engine/shading/facet_shading.h"
 #include "engine/shading/illumination.h"
+#include "engine/shading/interpolants.h"
 #include "engine/shading/pixel_fragment.h"
 #include "engine/surfaces/projection.h"
 

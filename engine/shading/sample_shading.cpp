@@ -7,6 +7,7 @@
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/shading/facet_shading.h"
+#include "engine/shading/sample_maps.h"
 #include "engine/shading/sample_result.h"
 #include "engine/surfaces/projection.h"
 
@@ -46,17 +47,9 @@ static void SetEyeVector(ShadingSampleRec& sample) {
   }
 }
 
-// Takes the facet's interpolants one after the other, in the order in which they were prepared.
-struct InterpolantReader {
-  const FacetInterpolant* next;
-  SurfacePosition at;
-  bool affine;
-
-  float Next() { return Interpolate(*next++, at, affine); }
-};
-
-static void SetNormal(ShadingSampleRec& sample, InterpolantReader& values, bool smooth) {
-  Vec3 normal{values.Next(), values.Next(), values.Next()};
+static void SetNormal(ShadingSampleRec& sample, InterpolantReader& values, const SurfacePosition& at,
+                      bool smooth) {
+  Vec3 normal = values.NextVector(at);
   // Between vertices whose normals are opposed there is none.
   if (smooth && !Vec3Normalize(normal, std::numeric_limits<float>::min())) normal = sample.facetNormal;
   sample.normal = sample.baseNormal = normal;
@@ -64,14 +57,14 @@ static void SetNormal(ShadingSampleRec& sample, InterpolantReader& values, bool 
 
 static float AtLeastZero(float value) { return value > 0 ? value : 0; }
 
-static void TakeVertexColor(BandRec& band, InterpolantReader& values) {
+static void TakeVertexColor(BandRec& band, InterpolantReader& values, const SurfacePosition& at) {
   if (band.group->flags & kGroupVertexLight) {
-    band.sample.ambientLight = {AtLeastZero(values.Next()), AtLeastZero(values.Next()),
-                                AtLeastZero(values.Next())};
+    const Vec3 light = values.NextVector(at);
+    band.sample.ambientLight = {AtLeastZero(light.x), AtLeastZero(light.y), AtLeastZero(light.z)};
   } else {
-    band.material.alpha = LimitFraction(values.Next());
-    band.material.surface = {LimitFraction(values.Next()), LimitFraction(values.Next()),
-                             LimitFraction(values.Next())};
+    band.material.alpha = LimitFraction(values.Next(at));
+    const Vec3 color = values.NextVector(at);
+    band.material.surface = {LimitFraction(color.x), LimitFraction(color.y), LimitFraction(color.z)};
   }
 }
 
@@ -88,13 +81,21 @@ void ShadeSample(BandRec& band, int32_t column, int32_t row, int32_t blockColumn
   SurfacePosition at;
   if (band.switches.surfaceParameters) at = SurfacePositionOf(band.facetSample, sample.point);
 
-  InterpolantReader values{sampleTables.interpolants, at,
-                           (band.facetSample.flags & FacetSampleRec::kAffine) != 0};
+  SurfacePosition mapAt = at;
+  SampleNeighbors neighbors;
+  const bool hasMaps = band.switches.lightMaps || band.switches.groupMaps;
+  if (hasMaps) neighbors = FindNeighbors(band, mapAt);
+
+  InterpolantReader values(band);
+  if (band.switches.lit || group.maps) SetEyeVector(sample);
   if (band.switches.lit) {
-    SetEyeVector(sample);
-    SetNormal(sample, values, band.switches.smoothNormal);
+    const InterpolantReader normal = values;
+    SetNormal(sample, values, at, band.switches.smoothNormal);
+    if (band.switches.neighborNormals) SetNeighborNormals(band, normal, neighbors);
   }
-  if (band.switches.vertexColors) TakeVertexColor(band, values);
+  if (band.switches.vertexColors) TakeVertexColor(band, values, at);
+  if (band.switches.lightMaps) SampleLightMaps(band, values, mapAt, neighbors);
+  if (band.switches.groupMaps) SampleGroupMaps(band, values, mapAt, neighbors);
 
   FinishSample(band, at);
 }

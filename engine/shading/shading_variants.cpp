@@ -6,6 +6,7 @@
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/shading/pixel_fragment.h"
+#include "engine/shading/sample_maps.h"
 #include "engine/shading/sample_shading.h"
 
 namespace engine {
@@ -163,11 +164,17 @@ static void ShadeBlocks(BandRec& band) {
   });
 }
 
-// A picture of depths is made from the facets themselves.
+// A picture of depths is made from the facets themselves. Through the holes that maps cut into them the next
+// layer shows.
 static void KeepFacet(BandRec& band) {
+  const Rect& rect = band.sampleRect;
   ForEachBlock(band, 1, [&](const ShadingBlock& block) {
     uint32_t& word = band.surfaceRows[block.row][block.column];
     if (word != band.facet->self) return;
+    if (!MapsKeepSample(band, rect.left + block.column, rect.top + block.row)) {
+      word |= kShadedBit;
+      return;
+    }
     band.colorRows[block.row][block.column] = word;
     word = 0;
   });

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/four_char_code.h"
+#include "examples/scene_writer/stored_matrix.h"
 
 namespace scene_writer {
 
@@ -12,13 +13,6 @@ static void AddColor(Bytes& out, const Color& color, uint8_t first = 0) {
 
 static void AddVector(Bytes& out, const Vector& vector) {
   out.Add(float(vector.x), float(vector.y), float(vector.z));
-}
-
-// Row by row; the last row holds the origin.
-static void AddMatrix(Bytes& out, const Placement& p) {
-  for (const auto& [row, last] : {std::pair{p.x, 0.0}, {p.y, 0.0}, {p.z, 0.0}, {p.origin, 1.0}}) {
-    out.Add(row.x, row.y, row.z, last);
-  }
 }
 
 // As a record that stands for its place now and at the previous point in time; nothing means the origin.
@@ -49,13 +43,13 @@ static void AddHeader(Bytes& out, const Frame& frame, SharedParts& shared) {
   out.Add(kMotionFactor, kNoSampleLimit, shared.Pool(StoredPlacement(worldToCamera)), kGamma, kGamma);
 }
 
-static void AddLight(Bytes& out, const Light& light) {
+static void AddLight(Bytes& out, const Light& light, SharedParts& shared) {
   constexpr uint32_t kInEveryPass = 1;
-  constexpr uint32_t kDistance = 1, kCone = 2, kLine = 32;
+  constexpr uint32_t kDistance = 1, kCone = 2, kLine = 32, kSlide = 256;
 
   const float distance = light.range > 0 ? light.range : -light.referenceDistance;
-  const uint32_t flags =
-      (distance != 0 ? kDistance : 0) | (light.cone ? kCone : 0) | (light.lineTo ? kLine : 0);
+  const uint32_t flags = (distance != 0 ? kDistance : 0) | (light.cone ? kCone : 0) |
+                         (light.lineTo ? kLine : 0) | (light.slide ? kSlide : 0);
   const std::string placement = StoredPlacement(light.placement);
 
   out.Add(0, uint32_t(placement.size()));  // no chunks
@@ -67,12 +61,13 @@ static void AddLight(Bytes& out, const Light& light) {
   if (flags & kDistance) out.Add(distance);
   if (light.cone || light.kind == Light::parallel) out.Add(0.f, 0.f, 0.f, 0.f, 0.f, 0.f);  // unused
   if (light.cone) out.Add(light.cone->outer, light.cone->inner, light.cone->exponent);
+  if (light.slide) AddSlide(out, *light.slide, shared);
   if (light.lineTo) AddVector(out, *light.lineTo);
 }
 
-static void AddLights(Bytes& out, const Frame& frame) {
+static void AddLights(Bytes& out, const Frame& frame, SharedParts& shared) {
   out.Add(uint32_t(frame.lights.size()));
-  for (const Light& light : frame.lights) AddLight(out, light);
+  for (const Light& light : frame.lights) AddLight(out, light, shared);
   AddColor(out, frame.ambient);
 }
 
@@ -130,7 +125,7 @@ static void AddSurface(Bytes& out, const Surface& surface) {
   record.Add(surface.specularExponent);
   AddColor(record, surface.transparency, surface.opacity);
   record.Add(kRefractionIndex);
-  AddColor(record, kBlack, kOne);  // no reflection
+  AddColor(record, surface.reflectivity, kOne);
   AddColor(record, surface.addedColor);
   // Glazed surfaces close towards their edge with a negative power; a positive one would dissolve them.
   record.Add(kLineWidth, surface.glazed ? -surface.edgePower : surface.edgePower);
@@ -149,6 +144,8 @@ static void AddGroups(Bytes& out, const Frame& frame, SharedParts& shared) {
     out.Add(0, group.formOffset, shared.Reference(group.geometry), kNoPlugin);
     AddGroupInfo(out, group);
     if (group.surface) AddSurface(out, *group.surface);
+    for (const Map& map : group.maps) AddMap(out, map, shared);
+    if (group.reflection) AddReflection(out, *group.reflection, shared);
     out.Add(kEnd);
   }
 }
@@ -156,7 +153,7 @@ static void AddGroups(Bytes& out, const Frame& frame, SharedParts& shared) {
 void AddFrame(Bytes& out, const Frame& frame, SharedParts& shared) {
   AddSettings(out, frame.settings);
   AddHeader(out, frame, shared);
-  AddLights(out, frame);
+  AddLights(out, frame, shared);
   AddEnvironment(out, frame);
   AddGroups(out, frame, shared);
 }

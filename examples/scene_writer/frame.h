@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "examples/scene_writer/map.h"
 #include "examples/scene_writer/mesh.h"
 #include "examples/scene_writer/placement.h"
 #include "examples/scene_writer/shared_parts.h"
@@ -72,6 +73,7 @@ struct Light {
     float exponent = 1;
   };
   std::optional<Cone> cone = std::nullopt;
+  std::optional<Slide> slide = std::nullopt;    // in place of plain light
   std::optional<Vector> lineTo = std::nullopt;  // shines from a line that ends there, relative to its place
 };
 
@@ -102,6 +104,7 @@ struct Surface {
   uint8_t edgeOpacity = 255;
   float edgePower = 0;      // how narrow the edge is; 0 for none
   Color transparency = {};  // of the surface itself, whatever its opacity
+  Color reflectivity = {};
   Color addedColor = {};
   Color diffuse{255, 255, 255};
   bool glazed = false;  // highlights and reflections stay, however clear the surface is
@@ -117,6 +120,7 @@ enum GroupInfo : uint32_t {
   kPlainGroup = 0x40000000,
   kVertexColors = 1 << 21,
   kVertexNormals = 1 << 22,
+  kVertexTextures = 1 << 23,
 };
 
 struct Group {
@@ -126,6 +130,8 @@ struct Group {
   uint32_t info = kPlainGroup;
   std::optional<Placement> placement = std::nullopt;
   std::optional<Surface> surface = std::nullopt;  // not given: matt
+  std::vector<Map> maps = {};                     // each over those before it
+  std::optional<Reflection> reflection = std::nullopt;
 };
 
 struct Frame {

@@ -46,6 +46,7 @@ uint32_t GeometryFile::Add(const Mesh& mesh) {
   AddChunk(form, FourCC("CORD"), StoredVectors(mesh.vertices));
   AddChunk(form, FourCC("CVRT"), StoredColors(mesh.colors));
   AddChunk(form, FourCC("NVRT"), StoredVectors(mesh.normals));
+  AddChunk(form, FourCC("TVRT"), StoredVectors(mesh.textures));
   AddChunk(form, FourCC("ELEM"), StoredFacets(mesh));
   AddChunk(content, FourCC("FORM"), form);
   return place;

@@ -14,8 +14,8 @@ struct Color {
   uint8_t red = 0, green = 0, blue = 0;
 };
 
-// Vertices and the facets between them. Normals and colours are those of the vertices; either may be left
-// out.
+// Vertices and the facets between them. Normals, colours and texture coordinates are those of the vertices;
+// each may be left out.
 struct Mesh {
   struct Facet {
     Color color;
@@ -25,6 +25,7 @@ struct Mesh {
   std::vector<Vector> vertices;
   std::vector<Vector> normals;
   std::vector<Color> colors;
+  std::vector<Vector> textures;
   std::vector<Facet> facets;
 };
 

@@ -1,5 +1,7 @@
 #include "tests/support/sample_jobs.h"
 
+#include "examples/scene_writer/targa.h"
+
 namespace test_support {
 
 using scene_writer::ControlFile;
@@ -70,6 +72,33 @@ std::string SceneJob() {
   job.Main("scene", frame);
   job.Quit();
   return job.Compose();
+}
+
+std::string MapJob() {
+  using namespace scene_writer;
+  const PictureFile picture = {"picture.tga", 8, 8};
+  Frame frame;
+  frame.settings.width = frame.settings.height = 8;
+  frame.settings.quality = kSmooth | kTransparency;
+  frame.camera.projection.scale = frame.camera.motionProjection.scale = 8;
+  frame.lights = {{.kind = Light::point, .slide = Slide{picture}}};
+  frame.groups = {{.geometry = "cube.geo",
+                   .box = {{-1, -1, 4}, {1, 1, 6}},
+                   .maps = {{.picture = picture, .projection = Map::cylinder, .placement = At({0, 0, 5})},
+                            {.picture = picture, .purpose = Map::height, .bumpHeight = 0.1}},
+                   .reflection = Reflection{picture}}};
+  ControlFile job;
+  job.cacheStamp = -1;  // each run reads the picture
+  job.Init({.output = "maps"});
+  job.Main("maps", frame);
+  job.Quit();
+  return job.Compose();
+}
+
+std::string MapPicture() {
+  return scene_writer::Targa(8, 8, [](int column, int row) {
+    return scene_writer::Color{uint8_t(column * 32), uint8_t(row * 32), 99};
+  });
 }
 
 static scene_writer::Frame EmptyFrame() {

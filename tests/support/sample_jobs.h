@@ -16,6 +16,10 @@ std::string CubeGeometry();  // its file "cube.geo"
 // fog, a sky, placements.
 std::string SceneJob();
 
+// The cube with a map of every kind, and a light that projects one.
+std::string MapJob();
+std::string MapPicture();  // "picture.tga"
+
 // One step for every command; the first begins the animation, the last ends it.
 std::vector<std::function<void(scene_writer::ControlFile&)>> EveryCommand();
 

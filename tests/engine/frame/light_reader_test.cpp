@@ -184,7 +184,6 @@ TEST_F(Lights, StopTheRunForWhatWouldBeMissingInThePicture) {
                                        {chunk("SHAD"), "color lights with shaders"},
                                        {part(kLightVolume, 7), "show light in the air"},
                                        {part(kLightShadowBuffer, 11), "use shadow buffers"},
-                                       {part(kLightProjectedMap, 10), "project maps from lights"},
                                        {part(kLightFlare, 3), "draw lens flares"}}) {
     Read({light});
     EXPECT_EQ(Error(), "This version of Pellix cannot " + std::string(feature) + " yet.");

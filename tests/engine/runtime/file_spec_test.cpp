@@ -122,6 +122,13 @@ TEST_F(FileSpecTest, ThePathHashCountsSignedBytes) {
   EXPECT_EQ(AnioPathHash(file), (PathHash{0x1EB53894, 0x8FBACAD6}));
 }
 
+// References of a control file show only the names of their files.
+TEST_F(FileSpecTest, FilesShownByTheSameNameHaveDifferentHashes) {
+  FileSpec *brick = Spec("bricks/color.tif"), *wood = Spec("wood/color.tif");
+  brick->displayName = wood->displayName = AnioCopyPath("color.tif");
+  EXPECT_FALSE(AnioPathHashEquals(brick, AnioPathHash(wood)));
+}
+
 TEST_F(FileSpecTest, LongDisplayNamesKeepTheirFileName) {
   const std::string name20 = "sixteen-letters!.img", name300(300, 'n');
   const std::string folder280 = "/" + std::string(278, 'd') + "/";

@@ -244,6 +244,36 @@ TEST_F(GroupChunks, TextureMapsComeWithTheirOptions) {
   EXPECT_EQ(settings.textureAttributes[1].flags, 0x7FFF);
 }
 
+TEST_F(GroupChunks, MapsMayComeInAShortForm) {
+  files.Reference("oak.img");
+  const uint32_t wood = files.Reference("wood.img");
+  StoredBytes record;
+  record.Put(uint16_t(4), uint16_t(10), uint16_t(3));
+  for (int i = 0; i < 16; ++i) record.Put(double(i));
+  record.Put(int16_t(1), int16_t(2), int16_t(30), int16_t(40)).Repeat(8, 0u);
+  for (int i = 1; i <= 9; ++i) record.Put(double(i));
+  record.Put(wood, 2.5f, uint16_t(6));
+  StoredBytes cut;
+  cut.Raw(record.bytes.substr(0, 255));
+  Read(Record(FourCC("TMMN"), record).Raw(Record(FourCC("RMMN"), cut).bytes));
+  ASSERT_EQ(requests.maps.size(), 2u);
+
+  const MapRec& map = requests.maps[0].map;
+  EXPECT_EQ(map.target, 10);
+  EXPECT_EQ(map.projection, 3);
+  EXPECT_EQ(map.transform[3][3], 15);
+  EXPECT_EQ(map.crop.right, 40);
+  EXPECT_EQ(map.offset.z, 3);
+  EXPECT_EQ(map.scale.x, 4);
+  EXPECT_EQ(map.amount, 7);
+  EXPECT_EQ(map.fileReference, wood);
+  EXPECT_EQ(map.filterSize, 2.5f);
+  EXPECT_EQ(map.sampleCount, 6);
+  EXPECT_EQ(map.frameNumber, 12u);
+  EXPECT_EQ(requests.maps[1].map.amount, 1);
+  EXPECT_EQ(requests.maps[1].map.flags, 1) << "no map";
+}
+
 TEST_F(GroupChunks, ReflectionMapsMayReplaceReflectedRays) {
   frame.settings.rayTracedReflections = true;
   const StoredBytes info = Info(1u << 13), map = Map(FourCC("RMAP"), 1, 40, -2).Put(FourCC("RFRM"), 3);

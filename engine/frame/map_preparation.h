@@ -1,0 +1,9 @@
+#pragma once
+
+namespace engine {
+
+void RfrmCountMaps();    // orders the groups' maps, and finds out what they need
+void RfrmPrepareMaps();  // loads the images
+void RfrmReleaseMaps();  // closes what is open when the frame ends early
+
+}  // namespace engine

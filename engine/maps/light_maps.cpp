@@ -1,0 +1,38 @@
+#include <algorithm>
+
+#include "engine/maps/layer_lookup.h"
+#include "engine/maps/map_blending.h"
+#include "engine/maps/reflection_maps.h"
+#include "engine/runtime/color_math.h"
+
+namespace engine {
+
+static bool TintsLight(const MapLayerRec& layer) { return (layer.target & kTargetCode) == kTargetLight; }
+
+void SampleLightMap(ShadingSampleRec& sample, const LightRec& light) {
+  const MapLayerRec& layer = *light.map;
+  AlphaColor& result = sample.lightSlots[light.mapSlot];
+  if (TintsLight(layer)) {
+    result = {1, {}};  // beside the map it is dark
+    MapBoxFilter(layer.image, FootprintOf(layer), result);
+  } else {
+    result = LookUpLayer(layer, layer.baseAmount);
+  }
+}
+
+void ApplyLightMap(ShadingSampleRec& sample, LightRec& light) {
+  const MapLayerRec& layer = *light.map;
+  AlphaColor value = sample.lightSlots[light.mapSlot];
+  LightSampleState& state = light.sample;
+  if (TintsLight(layer)) {
+    state.color *= value.color;
+    if (state.color.red == 0 && state.color.green == 0 && state.color.blue == 0) state.lit = 0;
+    return;
+  }
+  // The light paints the surface in place of lighting it, weaker where it is weaker itself.
+  value.alpha = std::min(value.alpha * state.factor, 1.0f);
+  ApplyMapToMaterial(sample, value, layer.target);
+  state.lit = 0;
+}
+
+}  // namespace engine

@@ -1,0 +1,150 @@
+#include "engine/maps/map_cache.h"
+
+#include <algorithm>
+#include <bit>
+#include <filesystem>
+
+#include "common/four_char_code.h"
+#include "engine/maps/map_records.h"
+#include "engine/maps/map_transforms.h"
+#include "engine/media/texel_formats.h"
+#include "engine/runtime/error_state.h"
+#include "engine/runtime/frame_state.h"
+#include "engine/runtime/gamma_tables.h"
+#include "engine/runtime/heaps.h"
+#include "engine/runtime/run_state.h"
+
+namespace engine {
+
+uint32_t FileStamp(const FileSpec* file) {
+  const char* path = AnioGetPath(file);
+  if (!path) return 0;
+  std::error_code error;
+  const auto time = std::filesystem::last_write_time(path, error);
+  const uint64_t length = std::filesystem::file_size(path, error);
+  if (error) return 0;
+  constexpr uint64_t kMixer = 0x9E3779B97F4A7C15;  // spreads every bit over the upper half
+  const uint64_t mixed = (length * kMixer + uint64_t(time.time_since_epoch().count())) * kMixer;
+  return std::max(uint32_t(mixed >> 32), 1u);
+}
+
+// ---- The list of cached maps ----
+
+namespace {
+
+void CountUse(CachedMapRec& map) {
+  map.frameStamp = run.animation.frameCounter;
+  map.runStamp = pageDirectory.runClock;
+}
+
+bool IsUsedInRun(const CachedMapRec& map) { return map.runStamp == pageDirectory.runClock; }
+
+bool IsUsedInFrame(const CachedMapRec& map) {
+  return IsUsedInRun(map) && map.frameStamp == run.animation.frameCounter;
+}
+
+template <class Condition>
+void FreeMapsIf(Condition condition) {
+  for (CachedMapRec *map = pageDirectory.maps.head, *next; map && !errors.AbortFlag; map = next) {
+    next = map->next;
+    if (condition(*map)) TrtnFreeCachedMap(map);
+  }
+}
+
+// Another frame of the same files, or what they held before somebody changed them.
+bool IsOlderStateOf(const MapKey& key, const CachedMapRec& map) {
+  MapKey same = key;
+  same.frameNumber = map.frameNumber;
+  same.imageStamp = map.imageStamp;
+  same.matteStamp = map.matteStamp;
+  return map == same;
+}
+
+}  // namespace
+
+CachedMapRec* TrtnFindMap(const MapKey& key) {
+  CachedMapRec* map = pageDirectory.maps.head;
+  while (map && !map->Serves(key)) map = map->next;
+  if (map) CountUse(*map);
+  return map;
+}
+
+CachedMapRec* TrtnNewCachedMap(const MapKey& key) {
+  // First, so that the new map can have the pages of the old one.
+  FreeMapsIf([&](const CachedMapRec& map) { return !IsUsedInFrame(map) && IsOlderStateOf(key, map); });
+
+  auto* map = CacheNew<CachedMapRec>();
+  if (!map) {
+    ReportOutOfMemory(FourCC("TRTN"), 24, sizeof(CachedMapRec));
+    return nullptr;
+  }
+  static_cast<MapKey&>(*map) = key;
+  map->opaque = key.matteFile == PathHash();
+  CountUse(*map);
+  pageDirectory.maps.AddFirst(map);
+  return map;
+}
+
+void TrtnFreeCachedMap(CachedMapRec* map) {
+  const uint32_t pageCount = map->run ? map->run->pageCount / map->faceCount : 0;
+  for (int face = 0; face < CachedMapRec::kMaximumFaces; ++face) {
+    PageDesc* pages = map->pages[face];
+    for (uint32_t i = 0; pages && i < pageCount; ++i) {
+      if (pages[i].frame) CacbDropFrame(pages[i].frame);
+    }
+    CacheFree(pages);
+    CacheFree(map->palettes[face]);
+  }
+  if (map->run) CacbFreeRun(map->run);
+  pageDirectory.maps.Remove(map);
+  CacheFree(map);
+}
+
+// ---- Lookup ----
+
+// Palettes and backgrounds are kept as the gamma of their frame made them.
+static uint32_t StampOfPixels(const FileSpec* file) {
+  return FileStamp(file) ^ (gammaTables.mapGamma ? std::bit_cast<uint32_t>(frame.gamma1) : 0);
+}
+
+static MapKey KeyOf(const MapImageRec& image) {
+  // Now, since reading may turn to another file than the one asked for.
+  AnioExists(image.imageFile);
+  AnioExists(image.matteFile);
+  return {.imageFile = AnioPathHash(image.imageFile),
+          .matteFile = AnioPathHash(image.matteFile),
+          .imageStamp = StampOfPixels(image.imageFile),
+          .matteStamp = FileStamp(image.matteFile),
+          .effectCode = image.effectCode,
+          .frameNumber = image.frameNumber,
+          .faceCount = image.faceCount};
+}
+
+bool TrtnFindCachedMap(MapImageRec& image, const MapLayerRec* layer) {
+  image.cachedMap = nullptr;
+  if (!image.imageFile) return false;
+  const MapKey key = KeyOf(image);
+  if (const auto converted = layer ? TcnvConvertedKey(*layer, key) : std::nullopt) {
+    image.cachedMap = TrtnFindMap(*converted);
+  }
+  if (!image.cachedMap) image.cachedMap = TrtnFindMap(key);
+  // Without a tone curve light beyond white can't be shown, and the file counts as one that nobody reads.
+  const bool isUsable = image.cachedMap && (image.toneCurve || !IsFloatDepth(image.cachedMap->depthCode));
+  if (isUsable) return false;
+  image.cachedMap = TrtnNewCachedMap(key);
+  return image.cachedMap;
+}
+
+// ---- Forgetting ----
+
+void TrtnDropMapsOfFile(const FileSpec* file) {
+  if (!file) return;
+  const PathHash hash = AnioPathHash(file);
+  FreeMapsIf([&](const CachedMapRec& map) { return map.imageFile == hash || map.matteFile == hash; });
+}
+
+void TrtnDropUnusedMaps() {
+  FreeMapsIf([](const CachedMapRec& map) { return !IsUsedInRun(map); });
+}
+
+}  // namespace engine

@@ -1,0 +1,99 @@
+#include "engine/maps/reflection_maps.h"
+
+#include "engine/maps/layer_evaluation.h"
+#include "engine/maps/layer_lookup.h"
+#include "engine/maps/map_blending.h"
+#include "engine/maps/map_projection.h"
+#include "engine/runtime/color_math.h"
+
+namespace engine {
+
+void SampleMapFootprint(const MapLayerRec& layer, const MapFootprint& footprint, AlphaColor& result) {
+  if (layer.image.matted) {
+    result = FilterMapColor(layer.image, footprint, 1);
+  } else if (layer.target & kTargetAlphaSource) {
+    float alpha = 0;
+    FilterMapAlpha(layer.image, footprint, alpha, result.alpha);
+    result.color = {alpha, alpha, alpha};
+  } else {
+    float coverage = 1;
+    FilterMapARGB(layer.image, footprint, result, coverage);
+    result.alpha *= coverage;
+  }
+}
+
+void EvaluateReflectionLayer(ShadingSampleRec& sample) {
+  const MapLayerRec& layer = *sample.currentLayer;
+  if (layer.videoSource == 0) {
+    SampleMapFootprint(layer, FootprintOf(layer), sample.mapResult);
+  } else {
+    AddVideoSource(sample, layer, Luminance(sample.material->reflectivity) * layer.amount);
+  }
+}
+
+// The picture stands still on the screen, and mirrors nothing.
+static void AddScreenPicture(ShadingSampleRec& sample, MapLayerRec& layer, bool left, bool up) {
+  const float u = sample.sampleX * layer.scale.x + layer.offset.x;
+  const float v = sample.sampleY * layer.scale.y + layer.offset.y;
+  const float nearest = layer.minimumFootprint = layer.filterSize * sample.reflectionFootprint;
+  layer.point = {u, v, layer.point.z};
+  layer.neighbor1 = {u - (left ? layer.scale.x : nearest), v, layer.neighbor1.z};
+  layer.neighbor2 = {u, v - (up ? layer.scale.y : nearest), layer.neighbor2.z};
+  MapLayerFootprint(layer);
+  MapBoxFilter(layer.image, FootprintOf(layer), sample.mapResult);
+  sample.reflection += sample.mapResult.color * layer.amount;
+}
+
+struct ReflectedNeighbors {
+  bool left, up;  // still to be projected
+};
+
+// Leaves the result as it is where the ray misses the map.
+static void LookUpReflection(ShadingSampleRec& sample, MapLayerRec& layer,
+                             const ReflectedNeighbors* neighbors) {
+  const bool isCube = layer.projection == kCubic || layer.projection == kCrossDome;
+  int32_t face = isCube ? kChooseCubeFace : 0;
+  if (!TrtnProjectReflection(layer, face, sample.normal, layer.point)) return;
+  const Vec3 direction = layer.point;
+  if (isCube) TrtnCubeFaceCoords(layer, face, layer.point);
+
+  if (neighbors) {
+    if (neighbors->left) TrtnProjectReflection(layer, face, sample.leftNormal, layer.neighbor1);
+    if (neighbors->up) TrtnProjectReflection(layer, face, sample.upNormal, layer.neighbor2);
+    if (isCube) TrtnCubeFaceCoords(layer, face, layer.neighbor1);
+    if (isCube) TrtnCubeFaceCoords(layer, face, layer.neighbor2);
+    layer.minimumFootprint = layer.filterSize * sample.reflectionFootprint;
+    MapLayerFootprint(layer);
+  } else {
+    layer.footprint[0] = layer.footprint[1] = layer.filterSize;
+  }
+
+  if (!isCube) return EvaluateReflectionLayer(sample);
+  CubeMapBoxFilter(layer.image, face, FootprintOf(layer), sample.mapResult);
+  if (layer.image.matted) sample.mapResult.alpha = 1;  // the colours have been scaled by it
+  layer.point = direction;  // neighbours of this sample may look through another face
+}
+
+static void BlendReflection(ShadingSampleRec& sample, const MapLayerRec& layer, float amount) {
+  sample.mapResult.alpha *= amount;
+  if (!layer.link) BlendMapColor(sample.reflection, sample.mapResult, layer.target);
+}
+
+void SampleReflectionMap(ShadingSampleRec& sample, bool left, bool up) {
+  MapLayerRec& layer = *sample.currentLayer;
+  sample.mapResult = {1, {}};
+  if (layer.projection == kScreen) return AddScreenPicture(sample, layer, left, up);
+  const ReflectedNeighbors neighbors{left, up};
+  LookUpReflection(sample, layer, layer.flags & kLayerNeighbors ? &neighbors : nullptr);
+  BlendReflection(sample, layer, layer.baseAmount);
+}
+
+void SampleReflectionMapAtHit(ShadingSampleRec& sample) {
+  MapLayerRec& layer = *sample.currentLayer;
+  if (layer.projection == kScreen) return;
+  sample.mapResult = {1, {}};
+  LookUpReflection(sample, layer, nullptr);
+  BlendReflection(sample, layer, layer.amount);
+}
+
+}  // namespace engine

@@ -1,0 +1,105 @@
+#include "examples/scene_writer/map.h"
+
+#include <numbers>
+
+#include "common/four_char_code.h"
+#include "examples/scene_writer/stored_matrix.h"
+
+namespace scene_writer {
+namespace {
+
+using std::numbers::pi;
+
+// As a control file stores every map of a surface. Offset and scale turn a place in the map's frame into
+// texels.
+struct StoredMap {
+  uint16_t flags = 0, target = 0, projection = 0;
+  Placement toFrame = {};
+  PictureFile picture;
+  Vector offset = {}, scale{1, 1, 1};
+  double bumpHeight = 1;
+  float filterSize = 1;
+};
+
+enum Flag : uint16_t {
+  kNamedTarget = 1 << 2,
+  kClampY = 1 << 3,
+  kClampX = 1 << 4,
+  kFootprints = 1 << 5,  // sharp near the viewer, averaged far away
+  kNoDepthFade = 1 << 13,
+  kRepeatY = 1 << 14,
+  kRepeatX = 1 << 15,
+};
+
+void AddStored(Bytes& out, uint32_t id, const StoredMap& map, SharedParts& shared) {
+  constexpr uint32_t kSize = 256;
+  constexpr uint16_t kUsualSamples = 0;
+  out.Add(id, kSize, map.flags, map.target, map.projection);
+  AddMatrix(out, map.toFrame);
+  out.Add(uint16_t(0), uint16_t(0), map.picture.height, map.picture.width);
+  out.AddText(std::string(32, '\0'));
+  out.Add(map.offset.x, map.offset.y, map.offset.z, map.scale.x, map.scale.y, map.scale.z, map.bumpHeight);
+  out.Add(0.0, 0.0);
+  out.Add(shared.Reference(map.picture.file), map.filterSize, kUsualSamples);
+}
+
+// The angles of a turn become the picture's width.
+void GoAround(StoredMap& map) {
+  map.scale.x = map.picture.width / (2 * pi);
+  map.offset.x = map.picture.width / 2.0;
+}
+void GoFromPoleToPole(StoredMap& map) {
+  GoAround(map);
+  map.scale.y = map.picture.height / pi;
+  map.offset.y = map.picture.height / 2.0;
+}
+
+}  // namespace
+
+void AddMap(Bytes& out, const Map& map, SharedParts& shared) {
+  constexpr uint16_t kInObject = 1 << 5, kByAlpha = 1 << 14;
+  const PictureFile& picture = map.picture;
+  StoredMap stored = {.flags = kNamedTarget | kFootprints | kNoDepthFade,
+                      .target = uint16_t(uint16_t(map.purpose) | uint16_t(map.blend)),
+                      .projection = map.projection,
+                      .picture = picture,
+                      .scale = {picture.width / map.sizeX, picture.height / map.sizeY, 1},
+                      .bumpHeight = map.bumpHeight};
+  if (map.matte) stored.target |= kByAlpha;
+  if (map.repeats) stored.flags |= kRepeatX | kRepeatY;
+  if (map.placement) {
+    stored.target |= kInObject;
+    stored.toFrame = Inverse(*map.placement);
+  }
+  if (map.projection == Map::cylinder) GoAround(stored);
+  if (map.projection == Map::sphere) GoFromPoleToPole(stored);
+  if (map.projection == Map::projector) stored.offset = {picture.width / 2.0, picture.height / 2.0, 0};
+
+  AddStored(out, FourCC("TMMN"), stored, shared);
+  if (map.amount != 1) out.Add(FourCC("TOPA"), map.amount);
+  if (map.matte) out.Add(FourCC("TALP"), shared.Reference(*map.matte));
+}
+
+void AddReflection(Bytes& out, const Reflection& reflection, SharedParts& shared) {
+  constexpr uint16_t kReflection = 28;
+  StoredMap stored = {.flags = kNamedTarget | kFootprints | kNoDepthFade | kRepeatX | kClampY,
+                      .target = kReflection,
+                      .projection = Map::sphere,
+                      .picture = reflection.picture,
+                      .filterSize = reflection.blur};
+  GoFromPoleToPole(stored);
+  AddStored(out, FourCC("RMMN"), stored, shared);
+}
+
+void AddSlide(Bytes& out, const Slide& slide, SharedParts& shared) {
+  constexpr uint32_t kFrame = 0;
+  constexpr float kCenter = 0.5f, kFilterSize = 1;
+  constexpr uint8_t kNeighbors = 1, kEndsAtEdge = 0, kUsualSamples = 0;
+  const float scale = 1 / slide.magnification;
+  out.Add(shared.Reference(slide.picture.file), kFrame);
+  out.Add(uint16_t(0), uint16_t(0), slide.picture.height, slide.picture.width);
+  out.Add(kCenter, kCenter, scale, scale, kFilterSize);
+  out.Add(kNeighbors, kEndsAtEdge, kEndsAtEdge, kUsualSamples);
+}
+
+}  // namespace scene_writer

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "examples/scene_writer/placement.h"
+#include "examples/scene_writer/shared_parts.h"
+
+namespace scene_writer {
+
+struct PictureFile {
+  FileName file;
+  uint16_t width, height;
+};
+
+// A picture laid onto a surface. It spans 1 by 1 from its lower left corner, in the texture coordinates of
+// the vertices or, when it has a placement, in a frame of its own within the object.
+struct Map {
+  enum Projection : uint16_t {
+    flat = 0,
+    cylinder = 2,  // once around the frame's y axis, its middle towards -z
+    sphere = 3,    // the same, from pole to pole
+    cube = 4,      // along the axis that the facet faces
+    projector = 6  // from the frame's origin along its z axis, 1 by 1 at a distance of 1
+  };
+  enum Purpose : uint16_t {
+    height = 1,
+    holes = 3,  // where it is dark
+    opacity = 4,
+    specular = 13,
+    reflectivity = 14,
+    color = 10,
+    addedColor = 16,
+    normals = 27
+  };
+  enum Blend : uint16_t { replace, multiply = 1 << 15, screen = 1 << 15 | 1 << 8, add = 1 << 15 | 15 << 8 };
+
+  PictureFile picture;
+  Purpose purpose = color;
+  Blend blend = replace;
+  Projection projection = flat;
+  std::optional<Placement> placement = std::nullopt;
+  double sizeX = 1, sizeY = 1;
+  bool repeats = true;                           // beyond its edges; else the surface stays as it is there
+  float amount = 1;                              // of the picture over the surface
+  double bumpHeight = 0;                         // of white, in units of the object
+  std::optional<FileName> matte = std::nullopt;  // its alpha tells where the picture shows
+};
+
+// Surroundings that a surface mirrors: a picture of all directions, by longitude and latitude.
+struct Reflection {
+  PictureFile picture;
+  float blur = 1;  // texels
+};
+
+// What a light throws like a slide projector, 1 by 1 at a distance of 1 unless it is magnified.
+struct Slide {
+  PictureFile picture;
+  float magnification = 1;
+};
+
+void AddMap(Bytes& out, const Map& map, SharedParts& shared);
+void AddReflection(Bytes& out, const Reflection& reflection, SharedParts& shared);
+void AddSlide(Bytes& out, const Slide& slide, SharedParts& shared);
+
+}  // namespace scene_writer

@@ -1,0 +1,137 @@
+#include "engine/maps/map_cache.h"
+
+#include <chrono>
+#include <filesystem>
+
+#include "tests/engine/maps/map_runs.h"
+
+namespace engine {
+namespace {
+
+class MapCacheTest : public MapRuns {
+ protected:
+  MapCacheTest() {
+    for (const char* name : {"wood.img", "bricks/wood.img", "matte.img"}) WritePlain(name, 100);
+    for (int frame = 0; frame < 2; ++frame) AddFrame("clip.img", 100);
+  }
+
+  void WritePlain(const std::string& name, uint8_t red) {
+    folder.Write(name, "");
+    AddFrame(name, red);
+  }
+  void AddFrame(const std::string& name, uint8_t red) {
+    Write(name, 20, 10, [=](int, int) { return ColorARGB{255, red, 0, 0}; });
+  }
+
+  // Whether the image had to be read.
+  static bool Use(MapImageRec image) {
+    const bool isNew = TrtnFindCachedMap(image, nullptr);
+    EXPECT_EQ(TrtnFillMapImage(image), isNew);
+    EXPECT_EQ(Error(), "");
+    return isNew;
+  }
+
+  MapImageRec Frame(uint32_t number, const char* name = "clip.img") const {
+    MapImageRec image = ImageOf(name);
+    image.frameNumber = number;
+    return image;
+  }
+};
+
+TEST_F(MapCacheTest, ImagesShareAMapThatHoldsTheSamePixels) {
+  MapImageRec cropped = ImageOf("wood.img");
+  SetRect(cropped.cropRect, 5, 5, 10, 10);
+  cropped.imageRect = cropped.cropRect;
+  EXPECT_TRUE(Use(ImageOf("wood.img")));
+  EXPECT_FALSE(Use(ImageOf("wood.img")));
+  EXPECT_FALSE(Use(cropped));
+
+  MapImageRec cube = ImageOf("wood.img"), effect = ImageOf("wood.img");
+  cube.faceCount = 6;
+  effect.effectCode = FourCC("blur");
+  const MapImageRec others[] = {
+      ImageOf("bricks/wood.img"), ImageOf("wood.img", "matte.img"), cube, effect, Frame(0), Frame(1)};
+  for (const MapImageRec& other : others) EXPECT_TRUE(Use(other));
+  EXPECT_FALSE(Use(Frame(3, "wood.img"))) << "a single picture serves all frames";
+  EXPECT_EQ(pageDirectory.maps.count, 7u);
+}
+
+TEST_F(MapCacheTest, AnImageWithoutFileHasNoMap) {
+  MapImageRec image;
+  EXPECT_FALSE(TrtnFindCachedMap(image, nullptr));
+  EXPECT_EQ(image.cachedMap, nullptr);
+}
+
+TEST_F(MapCacheTest, TheNextFrameOfAFileTakesThePagesOfTheLast) {
+  Use(Frame(1));
+  Use(Frame(2));
+  EXPECT_EQ(pageDirectory.maps.count, 2u) << "both are in use";
+
+  NextFrame();
+  EXPECT_FALSE(Use(Frame(1)));
+  const uint64_t end = pageDirectory.end;
+  EXPECT_TRUE(Use(Frame(3)));
+  EXPECT_EQ(pageDirectory.end, end);
+  EXPECT_EQ(pageDirectory.maps.count, 2u);
+  EXPECT_FALSE(Use(Frame(1)));
+  EXPECT_FALSE(Use(Frame(3)));
+}
+
+TEST_F(MapCacheTest, LaterRunsReadAFileAgainOnceItChanged) {
+  const auto useInNextRun = [&] {
+    NextRun();
+    return Use(ImageOf("wood.img", "matte.img"));
+  };
+  EXPECT_TRUE(useInNextRun());
+  EXPECT_FALSE(useInNextRun());
+
+  for (const char* name : {"wood.img", "matte.img"}) {
+    const std::string path = folder / name;
+    const auto time = std::filesystem::last_write_time(path);
+    std::filesystem::last_write_time(path, time + std::chrono::milliseconds(1));
+    EXPECT_TRUE(useInNextRun()) << name << " has another time";
+    EXPECT_EQ(pageDirectory.maps.count, 1u) << "the old pixels are gone";
+
+    std::filesystem::resize_file(path, std::filesystem::file_size(path) + 1);
+    std::filesystem::last_write_time(path, time + std::chrono::milliseconds(1));
+    EXPECT_TRUE(useInNextRun()) << name << " has another length";
+    EXPECT_FALSE(useInNextRun());
+  }
+}
+
+TEST_F(MapCacheTest, AnotherGammaReadsAFileAgain) {
+  EXPECT_TRUE(Use(ImageOf("wood.img")));
+  gammaTables.mapGamma = true;
+  frame.gamma1 = 2.2f;
+  EXPECT_TRUE(Use(ImageOf("wood.img")));
+  EXPECT_FALSE(Use(ImageOf("wood.img")));
+  gammaTables.mapGamma = false;
+  EXPECT_FALSE(Use(ImageOf("wood.img")));
+}
+
+TEST_F(MapCacheTest, AFileToBeWrittenLosesItsMaps) {
+  Use(ImageOf("wood.img"));
+  Use(ImageOf("wood.img", "matte.img"));
+  Use(ImageOf("matte.img"));
+  Use(ImageOf("bricks/wood.img"));
+  TrtnDropMapsOfFile(nullptr);
+  EXPECT_EQ(pageDirectory.maps.count, 4u);
+  TrtnDropMapsOfFile(Spec("matte.img"));
+  EXPECT_EQ(pageDirectory.maps.count, 2u);
+  TrtnDropMapsOfFile(Spec("wood.img"));
+  EXPECT_EQ(pageDirectory.maps.count, 1u);
+  EXPECT_FALSE(Use(ImageOf("bricks/wood.img")));
+}
+
+TEST_F(MapCacheTest, MapsThatARunDoesNotUseAreDropped) {
+  Use(ImageOf("wood.img"));
+  Use(ImageOf("matte.img"));
+  NextRun();
+  Use(ImageOf("wood.img"));
+  TrtnDropUnusedMaps();
+  EXPECT_EQ(pageDirectory.maps.count, 1u);
+  EXPECT_FALSE(Use(ImageOf("wood.img")));
+}
+
+}  // namespace
+}  // namespace engine
