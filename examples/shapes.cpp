@@ -70,31 +70,27 @@ Mesh ClosedTube(const std::function<Vector(double)>& curve, double radius, int r
   return mesh;
 }
 
-static Color Shaded(Color color, double shade) {
-  const auto channel = [shade](uint8_t value) {
-    return uint8_t(std::lround(value * std::clamp(shade, 0.0, 1.0)));
-  };
-  return {channel(color.red), channel(color.green), channel(color.blue)};
+static Color Grey(double shade) {
+  const auto value = uint8_t(std::lround(255 * std::clamp(shade, 0.0, 1.0)));
+  return {value, value, value};
 }
 
-Mesh Floor(const TiledFloor& floor) {
+Mesh Floor(int size, const std::function<double(const Vector&)>& shade) {
   Mesh mesh;
-  const int half = floor.tiles / 2;
+  const int half = size / 2;
   for (int row = -half; row < half; ++row) {
     for (int column = -half; column < half; ++column) {
-      const Color color = (row + column) % 2 == 0 ? floor.even : floor.odd;
       const int steps = std::hypot(row, column) < 12 ? 8 : 1;  // finer where the shade changes
       const auto first = uint32_t(mesh.vertices.size()) + 1;
       const auto vertex = [=](int i, int j) { return first + uint32_t(i * (steps + 1) + j); };
       for (int i = 0; i <= steps; ++i) {
         for (int j = 0; j <= steps; ++j) {
-          const Vector point = {floor.tileSize * (column + double(j) / steps), 0,
-                                floor.tileSize * (row + double(i) / steps)};
+          const Vector point = {column + double(j) / steps, 0, row + double(i) / steps};
           mesh.vertices.push_back(point);
-          mesh.colors.push_back(Shaded(color, floor.shade(point)));
+          mesh.colors.push_back(Grey(shade(point)));
           if (i < steps && j < steps) {
             mesh.facets.push_back(
-                {color, {vertex(i, j), vertex(i, j + 1), vertex(i + 1, j + 1), vertex(i + 1, j)}});
+                {{255, 255, 255}, {vertex(i, j), vertex(i, j + 1), vertex(i + 1, j + 1), vertex(i + 1, j)}});
           }
         }
       }

@@ -23,13 +23,7 @@ Mesh Sphere(double radius, int segments, Color color);
 Mesh ClosedTube(const std::function<Vector(double)>& curve, double radius, int rings, int segments,
                 Color color);
 
-// Tiles in two colours around the origin. The shade of every point is asked for: 0 is dark, 1 as it is.
-struct TiledFloor {
-  int tiles = 40;  // on a side
-  double tileSize = 1;
-  Color even, odd;
-  std::function<double(const Vector&)> shade;
-};
-Mesh Floor(const TiledFloor& floor);
+// A square floor around the origin. The shade of every point is asked for: 0 is black, 1 white.
+Mesh Floor(int size, const std::function<double(const Vector&)>& shade);
 
 }  // namespace shapes

@@ -1,6 +1,6 @@
-// Writes the example animation into a folder: its control file and its geometry. The camera goes once around
-// a golden knot on a tiled floor, with glass spheres, columns that fade into the haze, and a light of each
-// kind.
+// Writes the example animation into a folder: its control file, its geometry and its textures. The camera
+// goes once around a golden knot that mirrors the sky, on a marble floor with glass spheres, columns that
+// fade into the haze, and a light of each kind; one of them shines through a rose window.
 #include <cmath>
 #include <cstdio>
 #include <fstream>
@@ -9,6 +9,7 @@
 
 #include "examples/scene_writer/control_file.h"
 #include "examples/shapes.h"
+#include "examples/textures.h"
 
 using namespace scene_writer;
 using std::numbers::pi;
@@ -19,6 +20,51 @@ constexpr char kGeometryName[] = "example.geo";
 
 constexpr Color kHorizon{196, 205, 214}, kZenith{38, 72, 128};
 constexpr double kKnotHeight = 2.35;
+
+// ---- Textures ----
+
+struct Texture {
+  const char* file;
+  uint16_t width, height;
+  std::string (*paint)();
+
+  PictureFile Picture() const { return {file, width, height}; }
+};
+constexpr Texture kTiles = {"tiles.tga", textures::kTileSize, textures::kTileSize, textures::MarbleTiles};
+constexpr Texture kTileHeights = {"tile_heights.tga", textures::kTileSize, textures::kTileSize,
+                                  textures::TileHeights};
+constexpr Texture kVeins = {"stone.tga", textures::kStoneSize, textures::kStoneSize, textures::Stone};
+constexpr Texture kWindow = {"window.tga", textures::kWindowSize, textures::kWindowSize,
+                             textures::RoseWindow};
+constexpr Texture kSky = {"sky.tga", textures::kSkyWidth, textures::kSkyHeight, textures::Sky};
+
+// Seen from above, two tiles wide.
+static std::vector<Map> FloorMaps() {
+  constexpr Placement kLying = {{1, 0, 0}, {0, 0, 1}, {0, 1, 0}, {}};
+  constexpr double kSize = 2;
+  return {{.picture = kTiles.Picture(),
+           .blend = Map::multiply,
+           .placement = kLying,
+           .sizeX = kSize,
+           .sizeY = kSize},
+          {.picture = kTileHeights.Picture(),
+           .purpose = Map::height,
+           .placement = kLying,
+           .sizeX = kSize,
+           .sizeY = kSize,
+           .bumpHeight = 0.02}};
+}
+
+// Around a turned body.
+static std::vector<Map> StoneMaps(double height) {
+  return {{.picture = kVeins.Picture(),
+           .blend = Map::multiply,
+           .projection = Map::cylinder,
+           .placement = Placement(),
+           .sizeY = height}};
+}
+
+// ---- Geometry ----
 
 // A trefoil that lies around the vertical axis.
 static Vector KnotCurve(double at) {
@@ -75,20 +121,27 @@ struct Scene {
 
 static Scene BuildScene(Models& models) {
   std::vector<Group> still;
-  const auto add = [&](const Mesh& mesh, const Surface& surface, const Placement& placement) {
-    Group group = models.Add(mesh);
+  const auto add = [&](const Mesh& mesh, const Surface& surface, const Placement& placement) -> Group& {
+    Group& group = still.emplace_back(models.Add(mesh));
     group.surface = surface;
     group.placement = placement;
-    still.push_back(group);
+    return group;
   };
 
-  constexpr Surface kTiles = {.specular = {70, 70, 75}, .specularExponent = 60};
+  constexpr Surface kMarble = {.specular = {70, 70, 75}, .specularExponent = 60};
   constexpr Surface kStone = {.specular = {40, 40, 40}, .specularExponent = 20};
-  constexpr Surface kGlass = {.specularExponent = 260, .opacity = 40, .edgePower = 0.45f, .glazed = true};
-  constexpr Surface kGold = {.specular = {255, 225, 150}, .specularExponent = 60};
+  constexpr Surface kGlass = {.specularExponent = 260,
+                              .opacity = 40,
+                              .edgePower = 0.45f,
+                              .reflectivity = {90, 90, 90},
+                              .glazed = true};
+  constexpr Surface kGold = {.specular = {255, 225, 150},
+                             .specularExponent = 60,
+                             .reflectivity = {190, 145, 60},
+                             .diffuse = {140, 140, 140}};
+  const Reflection sky = {.picture = kSky.Picture()};
 
-  add(shapes::Floor({.tiles = 80, .even = {214, 208, 196}, .odd = {96, 58, 48}, .shade = FloorShade}), kTiles,
-      {});
+  add(shapes::Floor(80, FloorShade), kMarble, {}).maps = FloorMaps();
   add(shapes::Turned({{1.05, 0},
                       {1.05, 0.12},
                       {0.95, 0.16},
@@ -102,7 +155,8 @@ static Scene BuildScene(Models& models) {
                       {0.9, 1.05},
                       {0, 1.05}},
                      96, {225, 220, 210}),
-      kStone, {});
+      kStone, {})
+      .maps = StoneMaps(2.6);
   const Mesh column = shapes::Turned({{0.62, 0},
                                       {0.62, 0.2},
                                       {0.5, 0.3},
@@ -121,12 +175,16 @@ static Scene BuildScene(Models& models) {
     Group group = columnModel;
     group.surface = kStone;
     group.placement = At({10 * std::cos(angle), 0, 10 * std::sin(angle)});
+    group.maps = StoneMaps(2.6);
     still.push_back(group);
   }
-  for (const Ball& ball : kBalls) add(shapes::Sphere(ball.radius, 96, ball.color), kGlass, At(ball.center));
+  for (const Ball& ball : kBalls) {
+    add(shapes::Sphere(ball.radius, 96, ball.color), kGlass, At(ball.center)).reflection = sky;
+  }
 
   Group knot = models.Add(shapes::ClosedTube(KnotCurve, 0.3, 360, 36, {232, 176, 62}));
   knot.surface = kGold;
+  knot.reflection = sky;
   return {still, knot};
 }
 
@@ -147,7 +205,7 @@ static std::vector<Light> Lights() {
   const Light spot = {.kind = Light::point,
                       .intensity = 0.55f,
                       .placement = Facing({0.5, 9, -1}, {0, 0, 0}),
-                      .cone = Light::Cone{0.46f, 0.36f}};
+                      .slide = Slide{kWindow.Picture()}};
   const Light haze = {
       .kind = Light::ambient, .red = 50000, .green = 56000, .blue = 65535, .intensity = 0.24f};
   return {sun, sky, spot, haze};
@@ -175,7 +233,7 @@ static Frame ExampleFrame(const Scene& scene, int number) {
 
   frame.lights = Lights();
   frame.environment.background = kHorizon;
-  frame.environment.fog = {.kind = Fog::exponential, .color = kHorizon, .start = 9, .end = 22};
+  frame.environment.fog = {.kind = Fog::exponential, .color = kHorizon, .start = 12, .end = 24};
   frame.environment.sky = {.exponent = 3, .horizon = kHorizon, .pole = kZenith};
 
   frame.groups = scene.groups;
@@ -213,6 +271,9 @@ int main(int argumentCount, char** arguments) {
   const std::string folder = std::string(arguments[1]) + "/";
   Models models;
   const Scene scene = BuildScene(models);
+  for (const Texture& texture : {kTiles, kTileHeights, kVeins, kWindow, kSky}) {
+    if (!Write(folder + texture.file, texture.paint())) return 1;
+  }
   return Write(folder + kGeometryName, models.Content()) &&
                  Write(folder + "example.pxq", ExampleAnimation(scene).Compose())
              ? 0
