@@ -47,13 +47,6 @@ void SetImage(MapImageRec& image, const StoredLightMap& map) {
   SetFilterSamples(image, map.sampleCount);
 }
 
-Matrix4f CameraToLight(const LightRec& light) {
-  const Matrix4d inverse = MatrixInvert4d(light.transform);
-  Matrix4f transform;
-  for (int row = 0; row < 4; ++row) std::copy_n(inverse[row], 4, transform[row]);
-  return transform;
-}
-
 }  // namespace
 
 void ReadLightMap(LightRec& light) {
@@ -65,11 +58,10 @@ void ReadLightMap(LightRec& light) {
   AnioResolveReference(control.file, map.file, &layer->image.imageFile);
   SetImage(layer->image, map);
 
-  layer->flags = kLayerReflects;
   if (map.options & kNeighbors) layer->flags |= kLayerNeighbors;
   layer->target = map.target;
   layer->channels = light.mapChannels = MapChannelFlags(map.target);
-  layer->transform = CameraToLight(light);
+  layer->transform = MatrixPart<Matrix4f>(MatrixInvert4d(light.transform));
   layer->projection = light.flags & kLightParallel ? kPlanar : kPerspective;
   layer->offset = {map.offsetX, map.offsetY, 0};
   layer->scale = {map.scaleX, map.scaleY, 1};

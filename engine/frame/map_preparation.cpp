@@ -31,23 +31,14 @@ static void ForEachLayer(Visit visit) {
 
 // ---- Counting ----
 
-template <class T>
-static SquareMatrix<T, 3> Rotation(const SquareMatrix<double, 4>& matrix) {
-  SquareMatrix<T, 3> rotation;
-  for (int row = 0; row < 3; ++row) std::copy_n(matrix[row], 3, rotation[row]);
-  return rotation;
-}
-
 // From the layer's axes to the object's, and on to the camera's: bump maps tilt normals along them.
 static void MakeFrames(MapLayerRec& layer, const GroupRec& group) {
-  Matrix4d toLayer;
-  for (int row = 0; row < 4; ++row) std::copy_n(layer.transform[row], 4, toLayer[row]);
-  const Matrix4d fromLayer = MatrixInvert4d(toLayer);
-  layer.inverseFrame = Rotation<float>(fromLayer);
+  const Matrix4d fromLayer = MatrixInvert4d(MatrixPart<Matrix4d>(layer.transform));
+  layer.inverseFrame = MatrixPart<Matrix3f>(fromLayer);
   Orthonormalize3f(layer.inverseFrame);
-  layer.objectFrame = Rotation<float>(MatrixProduct(fromLayer, group.transform));
+  layer.objectFrame = MatrixPart<Matrix3f>(MatrixProduct(fromLayer, group.transform));
   Orthonormalize3f(layer.objectFrame);
-  layer.groupRotation = Rotation<float>(group.transform);
+  layer.groupRotation = MatrixPart<Matrix3f>(group.transform);
 }
 
 struct MapCounts {

@@ -264,14 +264,6 @@ bool IsUseful(const MapRequest& request, MapLayerRec& layer) {
 
 // ---- The rest of the layer ----
 
-template <class To, class From>
-void CopyMatrix(To& to, const From& from) {
-  constexpr int kSize = sizeof to.m / sizeof to.m[0];
-  for (int row = 0; row < kSize; ++row) {
-    for (int column = 0; column < kSize; ++column) to[row][column] = float(from[row][column]);
-  }
-}
-
 // Reflection maps surround the scene: where they are looked up in camera space, the way to them leads through
 // the world.
 Matrix4d CameraToWorldRotation() {
@@ -282,16 +274,12 @@ Matrix4d CameraToWorldRotation() {
 }
 
 void SetFrames(const MapRequest& request, MapLayerRec& layer) {
-  Matrix3d part;
-  for (int row = 0; row < 3; ++row) {
-    for (int column = 0; column < 3; ++column) part[row][column] = request.map.transform[row][column];
-  }
-  const Matrix3d inverse = MatrixInvert3d(part);
+  const Matrix3d inverse = MatrixInvert3d(MatrixPart<Matrix3d>(request.map.transform));
   Matrix4d normals;
   for (int row = 0; row < 3; ++row) {
     for (int column = 0; column < 3; ++column) normals[row][column] = inverse[column][row];
   }
-  CopyMatrix(layer.frameRotation, normals);
+  layer.frameRotation = MatrixPart<Matrix3f>(normals);
 
   Matrix4d transform = request.map.transform;
   if (!request.IsTexture()) {
@@ -302,7 +290,7 @@ void SetFrames(const MapRequest& request, MapLayerRec& layer) {
       MatrixPreConcat4d(transform, CameraToWorldRotation());
     }
   }
-  CopyMatrix(layer.transform, transform);
+  layer.transform = MatrixPart<Matrix4f>(transform);
 }
 
 double ScaleOrOne(double scale) { return IsFiniteDouble(scale) && scale != 0 ? scale : 1; }
@@ -384,7 +372,6 @@ void SetLayerFlags(const MapRequest& request, MapLayerRec& layer) {
   SetFlag(flags, kLayerNeighbors, request.Has(kMapNeighbors));
   SetFlag(flags, kLayerNoDepthFade, request.Has(kMapNoDepthFade));
   SetFlag(flags, kLayerPerVertex, isPerVertex);
-  SetFlag(flags, kLayerReflects, !request.IsTexture());
   if (!request.IsTexture()) return;
   const bool changesNormals = layer.matteKind == 4 || code == kTargetHeight || code == kTargetNormal;
   const Vec3& fade = layer.fadeExtents;

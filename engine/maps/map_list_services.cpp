@@ -36,11 +36,8 @@ void FreeEntry(MapListEntry* entry) {
 // False when there is no room.
 template <class Block>
 bool CopyBlock(Block*& copy, const Block* original) {
-  if (!original) return true;
-  const uint64_t size = HeapBlockSize(original);
-  copy = static_cast<Block*>(EngineAlloc(size));
-  if (copy) std::memcpy(static_cast<void*>(copy), original, size);
-  return copy;
+  copy = static_cast<Block*>(EngineCopy(original));
+  return copy || !original;
 }
 
 MapListEntry* CopyEntry(const MapListEntry* entry) {

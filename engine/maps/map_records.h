@@ -50,7 +50,6 @@ enum MapLayerFlag : uint32_t {
   kLayerPerVertex = 1u << 26,  // a facet's vertices are always projected
   kLayerBumps = 1u << 27,
   kLayerOverrides = 1u << 28,
-  kLayerReflects = 1u << 29,
   kLayerNeighbors = 1u << 30,  // the neighbours of a sample tell the size of its footprint
   kLayerNoDepthFade = 1u << 31,
 };

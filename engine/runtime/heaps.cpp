@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <cstring>
 #include <numeric>
 #include <utility>
 
@@ -101,6 +102,12 @@ void HeapFreeAll(Heap& heap, void* mark) {
 void* EngineAlloc(uint64_t size) { return HeapAlloc16(heaps.general, size); }
 void* PluginAlloc(uint64_t size) { return HeapAlloc16(heaps.plugins, size); }
 void* CacheAlloc(uint64_t size) { return HeapAlloc16(heaps.cache, size); }
+void* EngineCopy(const void* block) {
+  const uint64_t size = HeapBlockSize(block);
+  void* copy = block ? EngineAlloc(size) : nullptr;
+  return copy ? std::memcpy(copy, block, size) : nullptr;
+}
+
 void EngineFree(void* block) { HeapFree16(heaps.general, block); }
 void PluginFree(void* block) { HeapFree16(heaps.plugins, block); }
 void CacheFree(void* block) { HeapFree16(heaps.cache, block); }

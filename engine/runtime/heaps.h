@@ -25,6 +25,8 @@ void* PluginRealloc(void* block, uint64_t size);
 void EngineFreeAll(void* mark);
 void PluginFreeAll(void* mark);
 
+void* EngineCopy(const void* block);  // a new block with the same bytes; null for null, or without memory
+
 uint64_t HeapBlockSize(const void* block);  // the size asked for, 0 for null
 uint64_t HeapFootprint(uint64_t size);      // what a block of that size takes of the budget
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -117,6 +118,16 @@ SquareMatrix<T, size> MatrixProduct(const SquareMatrix<T, size>& a, const Square
     }
   }
   return product;
+}
+
+// A matrix in another precision, or the upper left part of it.
+template <class Target, class T, int size>
+Target MatrixPart(const SquareMatrix<T, size>& source) {
+  Target part;
+  constexpr int kSize = sizeof part.m / sizeof part.m[0];
+  static_assert(kSize <= size);
+  for (int row = 0; row < kSize; ++row) std::copy_n(source[row], kSize, part[row]);
+  return part;
 }
 
 // m = m × n: the old m applies first. In the precision of the matrices.

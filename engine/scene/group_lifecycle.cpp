@@ -58,15 +58,10 @@ void GrprPrepareTransforms(GroupRec* group) {
 
 template <class Block>
 bool CopyBlock(Block*& copy, const Block* original, int32_t errorNumber) {
-  if (!original) return true;
-  const uint64_t size = HeapBlockSize(original);
-  copy = static_cast<Block*>(EngineAlloc(size));
-  if (copy) {
-    std::memcpy(static_cast<void*>(copy), original, size);
-  } else {
-    ReportOutOfMemory(kModule, errorNumber, size);
-  }
-  return copy;
+  copy = static_cast<Block*>(EngineCopy(original));
+  if (copy || !original) return true;
+  ReportOutOfMemory(kModule, errorNumber, HeapBlockSize(original));
+  return false;
 }
 
 bool CopyMaps(GroupRec* group, const GroupRec* model) {

@@ -76,10 +76,11 @@ struct FacetMaps {
   int count = CornerCount(*band.facet);
   bool hasTexture = group.flags & kGroupHasTextures;
   Corners object = group.mapFlags & kMapsObjectSpace ? ObjectCorners(band, count) : Corners();
-  Corners texture = hasTexture ? TextureCorners(band, count) : Corners();
+  Corners texture =
+      hasTexture && group.mapFlags & kMapsTextureSpace ? TextureCorners(band, count) : Corners();
   // The corners run the other way round when seen from behind, or in a mirror.
-  bool flipped = ((band.facetSample.flags & FacetSampleRec::kFlipped) != 0) !=
-                 !MatrixDeterminantPositive(group.transform);
+  bool flipped =
+      ((band.facetSample.flags & FacetSampleRec::kFlipped) != 0) != !ClcsIsFrontFacing(*band.group);
 
   bool UsesTexture(const MapLayerRec& layer) const {
     return hasTexture && !(layer.target & kTargetObjectSpace);

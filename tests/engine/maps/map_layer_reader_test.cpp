@@ -280,7 +280,8 @@ TEST_F(MapLayerReader, MakesCubesOfReflections) {
   EXPECT_EQ(layer.image.faceCount, 6u);
   EXPECT_FLOAT_EQ(layer.scale.x, 0.5f);
   EXPECT_FLOAT_EQ(layer.offset.x, 0.5f);
-  EXPECT_EQ(layer.flags, kLayerEnabled | kLayerReflects | kLayerPerVertex);
+  EXPECT_EQ(layer.flags, kLayerEnabled | kLayerPerVertex);
+  EXPECT_EQ(layer.kind, MapListEntry::kReflectionMap);
   EXPECT_EQ(Read("$cubic$.img")->projection, kPlanar);
 }
 
