@@ -23,20 +23,66 @@ static void AddGridFacets(Mesh& mesh, int rows, int columns, bool closesRows, Co
   }
 }
 
-Mesh Turned(const std::vector<Outline>& outline, int segments, Color color) {
+// A point of an outline that is turned around the vertical axis, and where its surface looks.
+struct Rim {
+  double radius, height;
+  double outwards, upwards;  // of its normal
+};
+
+static Mesh TurnedRims(const std::vector<Rim>& rims, int segments, bool closes, Color color) {
   Mesh mesh;
+  for (const Rim& rim : rims) {
+    for (int j = 0; j < segments; ++j) {
+      const double angle = 2 * pi * j / segments, c = std::cos(angle), s = std::sin(angle);
+      mesh.vertices.push_back({rim.radius * c, rim.height, rim.radius * s});
+      mesh.normals.push_back({rim.outwards * c, rim.upwards, rim.outwards * s});
+    }
+  }
+  AddGridFacets(mesh, int(rims.size()), segments, closes, color);
+  return mesh;
+}
+
+Mesh Turned(const std::vector<Outline>& outline, int segments, Color color) {
+  std::vector<Rim> rims;
   const int last = int(outline.size()) - 1;
   for (int i = 0; i <= last; ++i) {
     const Outline &before = outline[std::max(i - 1, 0)], &after = outline[std::min(i + 1, last)];
     const double length = std::hypot(after.height - before.height, after.radius - before.radius);
-    const double out = (after.height - before.height) / length, up = (before.radius - after.radius) / length;
-    for (int j = 0; j < segments; ++j) {
-      const double angle = 2 * pi * j / segments, c = std::cos(angle), s = std::sin(angle);
-      mesh.vertices.push_back({outline[i].radius * c, outline[i].height, outline[i].radius * s});
-      mesh.normals.push_back({out * c, up, out * s});
+    rims.push_back({outline[i].radius, outline[i].height, (after.height - before.height) / length,
+                    (before.radius - after.radius) / length});
+  }
+  return TurnedRims(rims, segments, false, color);
+}
+
+Mesh Ring(double radius, double width, double thickness, int segments, Color color) {
+  constexpr int kSteps = 4;  // around each edge
+  const double edge = 0.25 * std::min(width, thickness);
+  std::vector<Rim> rims;
+  for (int corner = 0; corner < 4; ++corner) {
+    const double outwards = corner == 0 || corner == 3 ? 1 : -1, upwards = corner < 2 ? 1 : -1;
+    const double x = radius + outwards * (thickness / 2 - edge), y = upwards * (width / 2 - edge);
+    for (int i = 0; i <= kSteps; ++i) {
+      const double angle = pi / 2 * (corner + double(i) / kSteps), c = std::cos(angle), s = std::sin(angle);
+      rims.push_back({x + edge * c, y + edge * s, c, s});
     }
   }
-  AddGridFacets(mesh, last + 1, segments, false, color);
+  return TurnedRims(rims, segments, true, color);
+}
+
+Mesh Block(const Vector& size, Color color) {
+  Mesh mesh;
+  for (int corner = 0; corner < 8; ++corner) {
+    const auto side = [=](int axis) { return corner >> axis & 1 ? 0.5 : -0.5; };
+    mesh.vertices.push_back({side(0) * size.x, side(1) * size.y, side(2) * size.z});
+  }
+  for (const auto& corners : {std::array<uint32_t, 4>{1, 2, 4, 3},
+                              {5, 6, 8, 7},
+                              {1, 2, 6, 5},
+                              {3, 4, 8, 7},
+                              {1, 3, 7, 5},
+                              {2, 4, 8, 6}}) {
+    mesh.facets.push_back({color, corners});
+  }
   return mesh;
 }
 

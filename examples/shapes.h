@@ -19,6 +19,12 @@ struct Outline {
 Mesh Turned(const std::vector<Outline>& outline, int segments, Color color);
 Mesh Sphere(double radius, int segments, Color color);
 
+// A flat band around the vertical axis, with rounded edges.
+Mesh Ring(double radius, double width, double thickness, int segments, Color color);
+
+// Around the origin.
+Mesh Block(const Vector& size, Color color);
+
 // A tube along a closed curve, whose parameter runs from 0 to 1.
 Mesh ClosedTube(const std::function<Vector(double)>& curve, double radius, int rings, int segments,
                 Color color);

@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "common/four_char_code.h"
 #include "engine/frame/control_fields.h"
 #include "engine/frame/light_map.h"
+#include "engine/frame/light_volume_reader.h"
+#include "engine/frame/shadow_settings_reader.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/run_state.h"
 #include "engine/runtime/vector_math.h"
@@ -106,13 +109,15 @@ static void ReadTranslucency(LightRec& light) {
 }
 
 // Light fades from the inner cone to the outer one. An exponent below 1 shapes the dark end, by its
-// reciprocal.
+// reciprocal. A cone that shows in the air is narrower than half of the space.
 static void ReadCone(LightRec& light) {
+  constexpr double kWidestVisible = 179.9 / 360 * std::numbers::pi;
   float outer, inner, exponent;
   ReadFields(outer, inner, exponent);
-  const double toRadians = frame.camera.angleFactor;
-  light.outerCosine = float(std::cos(outer * toRadians));
-  light.innerCosine = float(std::cos(std::min(inner, outer) * toRadians));
+  double angle = outer * frame.camera.angleFactor;
+  if (light.flags & (kLightVolume | kLightGlow)) angle = std::min(angle, kWidestVisible);
+  light.outerCosine = float(std::cos(angle));
+  light.innerCosine = float(std::cos(std::min(inner * frame.camera.angleFactor, angle)));
   if (exponent != 1) light.flags2 |= kLightConeShaped;
   if (exponent >= 1) light.flags2 |= kLightConeSoft;
   light.coneExponent = exponent >= 1 ? exponent : 1 / exponent;
@@ -136,38 +141,18 @@ static void ReadAimPoint(LightRec& light) {
   }
 }
 
-// ---- Parts that this version only steps over ----
-
-constexpr int64_t kUnusedSize = 6 * 4;
-constexpr int64_t kShadowRecordSize = 11 * 4;
-
-// Bits of a light's flags that announce parts of its volume or glow record.
-struct VolumeParts {
-  uint32_t noLengthLimit, shadows, noise;
-};
-constexpr VolumeParts kVolumeParts = {1u << 22, 1u << 26, 1u << 24};
-constexpr VolumeParts kGlowParts = {1u << 21, 1u << 25, 1u << 23};
-
-static int64_t VolumeRecordSize(const LightRec& light, const VolumeParts& parts) {
-  int64_t size = 6 * 4;  // two colours, two radii, exponent and intensity
-  if (!(light.flags & parts.noLengthLimit)) size += 4;
-  if (light.flags & parts.shadows) size += 2 * 4;
-  if (light.flags & parts.noise) size += 12 * 4 + 16 * 8;  // numbers and a matrix
-  return size;
-}
-
 void ReadLightParts(LightRec& light) {
   const uint32_t flags = light.flags;
-  const auto skip = [](int64_t size) { BfioSkip(control.file, size); };
+  constexpr int64_t kUnusedSize = 6 * 4;
   if (flags & kLightRange) ReadRange(light);
   if (flags & kLightShadowRange) ReadShadowRange(light);
   if (flags & kLightSampledShadows) ReadDisc(light);
   if (flags & kLightRayTracedShadows) ReadTranslucency(light);
-  if (flags & (kLightSpot | kLightParallel)) skip(kUnusedSize);
+  if (flags & (kLightSpot | kLightParallel)) BfioSkip(control.file, kUnusedSize);
   if (flags & kLightSpot) ReadCone(light);
-  if (flags & kLightVolume) skip(VolumeRecordSize(light, kVolumeParts));
-  if (flags & kLightGlow) skip(VolumeRecordSize(light, kGlowParts));
-  if (flags & kLightShadowBuffer) skip(kShadowRecordSize);
+  if (flags & kLightVolume) ReadLightVolume(light);
+  if (flags & kLightGlow) ReadLightGlow(light);
+  if (flags & kLightShadowBuffer) ReadShadowSettings(light);
   if (flags & kLightProjectedMap) ReadLightMap(light);
   if (flags & kLightLine) ReadAimPoint(light);
 }

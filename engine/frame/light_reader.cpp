@@ -6,6 +6,7 @@
 #include "engine/frame/control_fields.h"
 #include "engine/frame/light_map.h"
 #include "engine/frame/light_parts.h"
+#include "engine/frame/light_volume_reader.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/vector_math.h"
@@ -63,14 +64,19 @@ static void DropUnusedParts(LightRec& light) {
     light.flags &= ~(kLightRange | kLightSpot | kLightVolume | kLightGlow | kLightLine);
   }
   if (settings.lineMode || settings.singleSample) light.flags &= ~(kLightVolume | kLightGlow);
-  if (!settings.shadows) light.flags &= ~kLightShadowBuffer;
-  if (!settings.rayTracedShadows) light.flags &= ~kLightRayTracedShadows;
+  if (!settings.rayTracedShadows || light.flags & kLightShadowBuffer) light.flags &= ~kLightRayTracedShadows;
 }
 
-static void CheckFeatures(const LightRec& light) {
-  if (light.flags & (kLightVolume | kLightGlow)) ReportMissingFeature("show light in the air");
-  if (light.flags & kLightShadowBuffer) ReportMissingFeature("use shadow buffers");
-  if (light.flags & kLightRayTracedShadows) frame.needsRayTracer = true;
+// What the light asks of the frame.
+static void CountLight(LightRec& light) {
+  constexpr uint32_t kSoftRays = kLightRayTracedShadows | kLightSampledShadows;
+  if ((light.flags & kSoftRays) == kSoftRays) ReportMissingFeature("cast soft shadows by rays");
+  if (light.flags & (kLightVolume | kLightGlow)) frame.visibleVolumes = frame.layeredSamples = true;
+  if (light.flags & (kLightShadowBuffer | kLightRayTracedShadows)) ++frame.counters.shadowLights;
+  if (light.flags & kLightRayTracedShadows) {
+    frame.needsRayTracer = true;
+    light.subSampleIndex = frame.counters.tracedShadowLights++;
+  }
 }
 
 static void AddAmbientLight(const Color3& color) {
@@ -83,7 +89,8 @@ static void ReadLight(LightRec& light) {
   ReadBody(light);
   ReadLightParts(light);
   DropUnusedParts(light);
-  if (!(light.flags2 & kLightAmbient)) CheckFeatures(light);
+  if (light.flags & kLightSpot) SetConeQuadric(light);
+  if (!(light.flags2 & kLightAmbient)) CountLight(light);
   if (light.flags & kLightFlare) ReadLensFlare(light);
   light.flags &= ~(kLightFlare | kLightFlareVisible);
 }
@@ -91,7 +98,9 @@ static void ReadLight(LightRec& light) {
 void CtrlReadLights() {
   uint32_t count;
   ReadField(count);
-  LightRec** end = &lights.first;
+  // Lights with shadow buffers come last.
+  LightRec *plain = nullptr, *buffered = nullptr;
+  LightRec **plainEnd = &plain, **bufferedEnd = &buffered;
   for (uint32_t number = 0; number < count && CheckHostCallback(); ++number) {
     ++frame.counters.lights;
     LightRec light;
@@ -101,12 +110,16 @@ void CtrlReadLights() {
       AddAmbientLight(light.color);
       continue;
     }
-    *end = EngineNew<LightRec>();
-    if (!*end) return ReportOutOfMemory(kTag, 8, sizeof light);
-    **end = light;
-    if (light.map) AddToLightMaps(**end);
-    end = &(*end)->next;
+    auto* stored = EngineNew<LightRec>();
+    if (!stored) return ReportOutOfMemory(kTag, 8, sizeof light);
+    *stored = light;
+    if (light.map) AddToLightMaps(*stored);
+    LightRec**& end = light.shadow ? bufferedEnd : plainEnd;
+    *end = stored;
+    end = &stored->next;
   }
+  *plainEnd = buffered;
+  lights.first = plain;
   ReadField(frame.environment.ambient);
 }
 

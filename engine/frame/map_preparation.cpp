@@ -10,7 +10,8 @@
 #include "engine/runtime/map_progress.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/light_record.h"
-#include "engine/shading/band_record.h"
+#include "engine/shading/sample_neighbors.h"
+#include "engine/shading/shadow_buffers.h"
 
 namespace engine {
 
@@ -26,6 +27,13 @@ static void ForEachLayer(Visit visit) {
     for (MapListEntry* entry = group->maps; entry; entry = entry->next) {
       visit(static_cast<MapLayerRec&>(*entry));
     }
+  }
+}
+
+template <class Visit>
+static void ForEachShadowBuffer(Visit visit) {
+  for (const LightRec* light = lights.first; light; light = light->next) {
+    if (light->shadow) visit(*light->shadow);
   }
 }
 
@@ -52,7 +60,7 @@ static MapCounts OrderMaps(GroupRec& group) {
   MapCounts counts;
   MapListEntry *textures = nullptr, *reflections = nullptr;
   MapListEntry **textureEnd = &textures, **reflectionEnd = &reflections;
-  bool wantsNormals = false;
+  bool wantsNormals = RaysNeedNeighbors(group);
   for (MapListEntry* entry = group.maps; entry; entry = entry->next) {
     auto& layer = static_cast<MapLayerRec&>(*entry);
     const bool isTexture = entry->kind == MapListEntry::kTextureMap;
@@ -114,14 +122,21 @@ void RfrmPrepareMaps() {
   ForEachLayer([&](MapLayerRec& layer) {
     if (!(layer.flags & kLayerDropped)) newMaps += TrtnFindCachedMap(layer.image, &layer);
   });
+  ForEachShadowBuffer([&](ShadowSettingsRec& shadow) { newMaps += ShdoFindShadowBuffer(shadow); });
   BeginMapProgress(newMaps);
   CacbSetFrameBudget();
   ForEachLayer([](MapLayerRec& layer) {
     if (CheckHostCallback() && TrtnLoadLayerImage(layer)) CountMapDone();
   });
+  ForEachShadowBuffer([](ShadowSettingsRec& shadow) {
+    if (CheckHostCallback() && ShdoAttachShadowBuffer(shadow)) CountMapDone();
+  });
   EndMapProgress();
 }
 
-void RfrmReleaseMaps() { ForEachLayer(TrtnFreeLayer); }
+void RfrmReleaseMaps() {
+  ForEachLayer(TrtnFreeLayer);
+  ForEachShadowBuffer(ShdoCloseShadowFile);
+}
 
 }  // namespace engine

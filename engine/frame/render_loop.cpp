@@ -10,7 +10,6 @@
 #include "engine/output/background.h"
 #include "engine/output/output_image.h"
 #include "engine/output/pixel_sampling.h"
-#include "engine/raytracing/sample_rays.h"
 #include "engine/runtime/buffers.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
@@ -19,6 +18,7 @@
 #include "engine/runtime/run_state.h"
 #include "engine/runtime/status_panel.h"
 #include "engine/shading/hidden_surfaces.h"
+#include "engine/shading/sample_defaults.h"
 #include "engine/shading/surface_shading.h"
 
 namespace engine {
@@ -82,24 +82,9 @@ static void AllocRows(BandRec& band) {
   }
 }
 
-static void InitSample(ShadingSampleRec& sample) {
-  const Projection& projection = frame.camera.projection;
-  const float index = std::max(frame.environment.refractiveIndex, 1.0f);
-  sample.ambientMinimum = frame.environment.ambient;
-  sample.rasterRect = frame.settings.sampleRect;
-  sample.samplesPerPixel = float(frame.settings.samplesPerSide);
-  sample.projection[0] = float(projection.scale);
-  sample.projection[1] = float(projection.aspect);
-  sample.projection[2] = float(projection.offsetX);
-  sample.projection[3] = float(projection.offsetY);
-  sample.perspective = projection.perspective;
-  sample.environmentIndex = sample.mediumIndex = sample.inheritedIndex = index;
-  RaytInitInsideLists(sample);
-}
-
 void RlopAllocBandBuffers(BandRec& band) {
   band.sample.material = &band.material;
-  InitSample(band.sample);
+  SetSampleDefaults(band.sample);
   const auto samples = uint64_t(frame.settings.samplesPerSide);
   band.sample.coverageMask = static_cast<uint8_t*>(AllocOrReport((samples * samples + 7) / 8, 8));
   if (band.sample.coverageMask) band.sample.coverageMask[0] = 1;  // the only sample of a pixel, or rewritten

@@ -10,7 +10,10 @@ float ShdwDistanceFalloff(const LightRec& light, double distance) {
 }
 
 float ShdwSpotCone(const LightRec& light, const Vec3& direction) {
-  const float cosine = float(PointDot(PointFromVec3(direction), light.direction));
+  return ShdwSpotConeAt(light, float(PointDot(PointFromVec3(direction), light.direction)));
+}
+
+float ShdwSpotConeAt(const LightRec& light, float cosine) {
   if (cosine <= light.outerCosine) return 0;
   if (cosine >= light.innerCosine) return 1;
   const float share = (cosine - light.outerCosine) / (light.innerCosine - light.outerCosine);

@@ -81,15 +81,9 @@ static bool Fade(MapLayerRec& layer, float factor) {
   return true;
 }
 
-static bool ResetAmountAt(MapLayerRec& layer, const Point& position) {
-  layer.amount = layer.baseAmount;
-  return Fade(layer, BoxFade(layer.fadeExtents, position));
-}
-
 bool ResetAmount(MapLayerRec& layer, const ShadingSampleRec& sample) {
-  if (layer.flags & kLayerFades) return ResetAmountAt(layer, ObjectPosition(sample));
   layer.amount = layer.baseAmount;
-  return true;
+  return !(layer.flags & kLayerFades) || Fade(layer, BoxFade(layer.fadeExtents, ObjectPosition(sample)));
 }
 
 // How far the depth changes within the footprint.
@@ -184,14 +178,15 @@ void SampleTextureMap(ShadingSampleRec& sample, bool left, bool up, const Matrix
   if (ResetAmount(layer, sample)) EvaluateMapLayer(sample, DepthStep(layer));
 }
 
-// A hit has no neighbours; those in the layer are an earlier sample's.
+// A hit has no neighbours; those in the layer are an earlier sample's. Seen directly they lie so near that
+// the layer's ends are almost sharp.
 void SampleTextureMapAtHit(ShadingSampleRec& sample, int32_t projection, const Matrix3f* frame) {
   MapLayerRec& layer = *sample.currentLayer;
   layer.point = TransformPoint(layer.point, layer.transform);
-  if (!ResetAmountAt(layer, PointFromVec3(layer.point))) return;
+  if (!ResetAmount(layer, sample)) return;
   ProjectPoint(layer, projection, frame);
   layer.footprint[0] = layer.footprint[1] = layer.filterSize;
-  EvaluateMapLayer(sample, layer.filterSize);
+  EvaluateMapLayer(sample, layer.flags & kLayerNeighbors ? 0 : layer.filterSize);
 }
 
 float SampleDisplacementMap(const MapLayerRec& layer) {

@@ -120,7 +120,6 @@ struct MapLayerRec : MapListEntry {
   int32_t videoSource = 0;  // 0 a file, 1 main alpha or wipe, 2 to 4 effect channels
 
   // Working values of the facet and the sample at hand.
-  const FacetRec* faceOwner = nullptr;
   int32_t faceProjection = 0;        // the projection, or the cube's side that was chosen
   Vec3 point, neighbor1, neighbor2;  // to the left and above; in the layer's frame, then u, v and depth
   float footprint[2] = {1, 1};       // width and height in texels

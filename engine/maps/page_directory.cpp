@@ -1,7 +1,6 @@
 #include "engine/maps/page_directory.h"
 
 #include <algorithm>
-#include <array>
 #include <memory>
 #include <tuple>
 #include <utility>
@@ -71,16 +70,16 @@ struct StoredShadowBuffer {
   uint32_t unused = 0;
   uint64_t offset = 0;
   Matrix4d matrix;
-  std::array<double, 7> values{};
-  std::array<float, 2> depths{};
+  BufferProjection projection;
+  float nearest = 0, farthest = 0;
   PathHash file;
   Rect rect;
   uint32_t tilesAcross = 0;
-  uint32_t fileStamp = 0;
+  uint32_t padding = 0;
 
   static auto Fields(auto& buffer) {
-    return std::tie(buffer.matrix, buffer.values, buffer.depths, buffer.file, buffer.fileStamp, buffer.rect,
-                    buffer.tilesAcross);
+    return std::tie(buffer.matrix, buffer.projection, buffer.nearest, buffer.farthest, buffer.file,
+                    buffer.rect, buffer.tilesAcross);
   }
 };
 static_assert(sizeof(StoredShadowBuffer) == 248);

@@ -49,17 +49,20 @@ struct ReflectedNeighbors {
 };
 
 // Leaves the result as it is where the ray misses the map.
-static void LookUpReflection(ShadingSampleRec& sample, MapLayerRec& layer,
+static void LookUpReflection(ShadingSampleRec& sample, MapLayerRec& layer, const Vec3& ray,
                              const ReflectedNeighbors* neighbors) {
   const bool isCube = layer.projection == kCubic || layer.projection == kCrossDome;
   int32_t face = isCube ? kChooseCubeFace : 0;
-  if (!TrtnProjectReflection(layer, face, sample.normal, layer.point)) return;
+  if (!TrtnProjectReflection(layer, face, ray, sample.normal, layer.point)) return;
   const Vec3 direction = layer.point;
   if (isCube) TrtnCubeFaceCoords(layer, face, layer.point);
 
   if (neighbors) {
-    if (neighbors->left) TrtnProjectReflection(layer, face, sample.leftNormal, layer.neighbor1);
-    if (neighbors->up) TrtnProjectReflection(layer, face, sample.upNormal, layer.neighbor2);
+    const auto project = [&](const Vec3& normal, Vec3& point) {
+      TrtnProjectReflection(layer, face, point, normal, point);
+    };
+    if (neighbors->left) project(sample.leftNormal, layer.neighbor1);
+    if (neighbors->up) project(sample.upNormal, layer.neighbor2);
     if (isCube) TrtnCubeFaceCoords(layer, face, layer.neighbor1);
     if (isCube) TrtnCubeFaceCoords(layer, face, layer.neighbor2);
     layer.minimumFootprint = layer.filterSize * sample.reflectionFootprint;
@@ -84,7 +87,7 @@ void SampleReflectionMap(ShadingSampleRec& sample, bool left, bool up) {
   sample.mapResult = {1, {}};
   if (layer.projection == kScreen) return AddScreenPicture(sample, layer, left, up);
   const ReflectedNeighbors neighbors{left, up};
-  LookUpReflection(sample, layer, layer.flags & kLayerNeighbors ? &neighbors : nullptr);
+  LookUpReflection(sample, layer, layer.point, layer.flags & kLayerNeighbors ? &neighbors : nullptr);
   BlendReflection(sample, layer, layer.baseAmount);
 }
 
@@ -92,7 +95,7 @@ void SampleReflectionMapAtHit(ShadingSampleRec& sample) {
   MapLayerRec& layer = *sample.currentLayer;
   if (layer.projection == kScreen) return;
   sample.mapResult = {1, {}};
-  LookUpReflection(sample, layer, nullptr);
+  LookUpReflection(sample, layer, {-sample.eye.x, -sample.eye.y, -sample.eye.z}, nullptr);
   BlendReflection(sample, layer, layer.amount);
 }
 

@@ -6,7 +6,7 @@
 // Where on a reflection map a mirroring surface lets the eye look.
 namespace engine {
 
-// Where the eye's ray to the point goes on from there, as a unit vector. The eye is at the origin.
+// As a unit vector.
 static Vec3 ReflectedRay(Vec3 ray, const Vec3& normal) {
   constexpr float kShortest = 1e-30f;
   Vec3Normalize(ray, kShortest);
@@ -57,7 +57,8 @@ static bool LookAround(const MapLayerRec& layer, const Vec3& ray, int32_t& face,
   return true;
 }
 
-bool TrtnProjectReflection(const MapLayerRec& layer, int32_t& face, const Vec3& normal, Vec3& point) {
+bool TrtnProjectReflection(const MapLayerRec& layer, int32_t& face, const Vec3& ray, const Vec3& normal,
+                           Vec3& point) {
   switch (layer.projection) {
     case kScreen:
       face = 0;
@@ -67,9 +68,9 @@ bool TrtnProjectReflection(const MapLayerRec& layer, int32_t& face, const Vec3& 
     case kPlanarPerVertex:
     case kPerspective:
       face = 0;
-      return MeetPlane(layer, ReflectedRay(point, normal), point);
+      return MeetPlane(layer, ReflectedRay(ray, normal), point);
     default:
-      return LookAround(layer, ReflectedRay(point, normal), face, point);
+      return LookAround(layer, ReflectedRay(ray, normal), face, point);
   }
 }
 

@@ -1,53 +1,18 @@
 #include "engine/output/background.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/run_state.h"
-#include "engine/runtime/vector_math.h"
+#include "engine/shading/background_colors.h"
 #include "engine/shading/pixel_fragment.h"
 
 namespace engine {
 
 // ---- Gradients of sky and ground ----
-
-static const Gradient& Sky() { return frame.environment.gradient[0]; }
-static const Gradient& Ground() { return frame.environment.gradient[1]; }
-static bool HasGradient() { return frame.settings.gradient1 || frame.settings.gradient2; }
-
-static Point WorldDirection(const Point& direction) {
-  const Matrix4d& view = frame.camera.world;  // a rotation: its rows are the world's axes
-  const auto along = [&](int row) {
-    return view[row][0] * direction.x + view[row][1] * direction.y + view[row][2] * direction.z;
-  };
-  return {along(0), along(1), along(2)};
-}
-
-// The sine of the direction's angle above the horizon.
-static float Elevation(const Point& world) {
-  const double length = PointLength(world);
-  return length > 0 ? float(std::clamp(world.y / length, -1.0, 1.0)) : 0;
-}
-
-// The share of the horizon's colour, 1 at the horizon itself.
-static Color3 GradientColor(const Gradient& gradient, float share) {
-  const float curve = gradient.value == 1 ? share : std::min(CurvePower(share, gradient.value), 1.0f);
-  return gradient.base + gradient.difference * curve;
-}
-
-static void ApplySky(AlphaColor& background, float elevation) {
-  if (!frame.settings.gradient1) return;
-  background = {1, GradientColor(Sky(), 1 - std::max(elevation, 0.0f))};
-}
-
-static void ApplyGround(AlphaColor& background, float elevation) {
-  if (!frame.settings.gradient2 || elevation >= 0) return;
-  background = {1, GradientColor(Ground(), 1 + elevation)};
-}
 
 // Heights above the horizon are those of the pixel's first corner.
 static bool IsCrossedByHorizon(double height) {
@@ -70,7 +35,8 @@ static float ShareBelowHorizon(double height) {
 static void ApplyHorizon(AlphaColor& background, double height) {
   const float share = ShareBelowHorizon(height);
   if (share == 0) return;
-  const Color3 horizon = Ground().base + Ground().difference;
+  const Gradient& ground = frame.environment.gradient[1];
+  const Color3 horizon = ground.base + ground.difference;
   if (background.alpha > 0) {
     background.color = background.color * (1 - share) + horizon * share;
   } else {
@@ -181,17 +147,6 @@ void CompositeBackground(BandRec& band) {
     });
   }
   band.hasSurfaces = true;
-}
-
-AlphaColor BackgroundForRay(const Vec3& direction) {
-  const ColorARGB color = frame.environment.background;
-  AlphaColor background = {1, {color.red / 255.0f, color.green / 255.0f, color.blue / 255.0f}};
-  if (HasGradient()) {
-    const float elevation = Elevation(WorldDirection(PointFromVec3(direction)));
-    ApplySky(background, elevation);
-    ApplyGround(background, elevation);
-  }
-  return background;
 }
 
 }  // namespace engine

@@ -6,6 +6,4 @@ namespace engine {
 
 void CompositeBackground(BandRec& band);  // what lies behind its pixels, and the sky in front of them
 
-AlphaColor BackgroundForRay(const Vec3& direction);  // in camera space
-
 }  // namespace engine

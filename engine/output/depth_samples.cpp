@@ -13,7 +13,7 @@
 
 namespace engine {
 
-static bool IsDepthPicture() { return frame.settings.invertedLevels; }
+static bool IsDepthPicture() { return frame.settings.invertedLevels && !frame.settings.depthMode; }
 
 // From the eye's plane, or with high levels from the eye itself.
 static float SampleDepthValue(double x, double y, double depth) {
@@ -26,11 +26,8 @@ static float SampleDepthValue(double x, double y, double depth) {
 }
 
 static void IncludeDepth(float depth) {
-  if (depth < samplingState.minimumDepth) {
-    samplingState.minimumDepth = depth;
-  } else if (depth > samplingState.maximumDepth) {
-    samplingState.maximumDepth = depth;
-  }
+  if (depth < samplingState.minimumDepth) samplingState.minimumDepth = depth;
+  if (depth > samplingState.maximumDepth) samplingState.maximumDepth = depth;
 }
 
 // The samples from begin to end show the same facet. Its depths run from one end to the other, so only these

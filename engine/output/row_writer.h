@@ -14,9 +14,9 @@ struct FinishedBand {
   bool showsProgress;
 };
 
-inline void BeginWriting(const FinishedBand& band) {
+inline void BeginWriting(const FinishedBand& band, const char* title) {
   if (!band.showsProgress) return;
-  BeginBandProgress(TempPString("Writing Image"), band.rect,
+  BeginBandProgress(TempPString(title), band.rect,
                     {.total = uint32_t(band.rect.height - 1), .color = 0, .nextColor = 64});
 }
 
@@ -28,10 +28,10 @@ inline bool GoesOnWriting(const FinishedBand& band, int32_t rowsDone) {
 // `putRow` takes a row, which it may change, the number of its units, and a function that gives them one by
 // one.
 template <class Pixels, class PutRow>
-void WriteRows(const FinishedBand& band, PutRow putRow) {
+void WriteRows(const FinishedBand& band, PutRow putRow, const char* title = "Writing Image") {
   const int32_t width = band.rect.width, unitCount = Pixels::UnitCount(width);
   const bool shows = run.animation.showRender && host.record->previewPixels;
-  BeginWriting(band);
+  BeginWriting(band, title);
   for (int32_t i = 0; i < band.rect.height && GoesOnWriting(band, i); ++i) {
     uint32_t* const row = band.rows[i];
     if (!band.hasPixels) Pixels::Clear(row, width);

@@ -3,26 +3,62 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/runtime/frame_state.h"
+#include "engine/raytracing/bsp_tree.h"
+#include "engine/raytracing/hit_shading.h"
+#include "engine/raytracing/inside_lists.h"
+#include "engine/raytracing/ray_tracer.h"
+#include "engine/raytracing/sample_cells.h"
+#include "engine/raytracing/secondary_rays.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/group_records.h"
 #include "engine/shading/illumination.h"
 
 namespace engine {
 
+// ---- A shaded sample ----
+
+static bool IsBlack(const Color3& color) { return color.red + color.green + color.blue <= 0; }
+
+static bool SeesReflections(const ShadingSampleRec& sample) {
+  constexpr uint32_t kReflects = kFeatureReflectsRays | kFeatureReflectsRays2;
+  return sample.flags & kReflects && !IsBlack(sample.material->reflectivity);
+}
+
+// What the camera sees behind a surface is drawn there without rays, unless the surface bends light.
+static void RaytTraceSampleSingle(RayContextRec& ray, ShadingSampleRec& sample, bool isClear) {
+  if (!IsBlack(sample.transmission)) {
+    if (sample.flags & kFeatureRefractsRays) {
+      RaytRefract(ray, sample, sample.behind);
+    } else if (sample.parent) {
+      RaytTransmit(ray, sample, sample.behind);
+    }
+  }
+  if (isClear || !SeesReflections(sample)) return;
+  Color3 reflection;
+  RaytReflect(ray, sample, reflection);
+  sample.reflection = reflection;
+}
+
+static void SendRays(RayContextRec& ray, ShadingSampleRec& sample, bool isClear) {
+  if (!HasCells(sample)) return RaytTraceSampleSingle(ray, sample, isClear);
+  const bool refracts = sample.flags & kFeatureRefractsRays && !IsBlack(sample.transmission);
+  const bool reflects = !isClear && SeesReflections(sample);
+  if (refracts || reflects) RaytTraceSampleCells(ray, sample, {reflects, refracts});
+}
+
 bool RaytTraceSample(ShadingSampleRec& sample) {
   sample.transmissionScale = FresnelWeight(sample);
   sample.pathLength = 0;
   sample.pathCount = 0;
-  return SampleTransparency(sample) && sample.group->flags & kGroupInPass;
+  const bool isClear = !SampleTransparency(sample);
+  if (RayContextRec* ray = RaytPushContextClamped()) {
+    SendRays(*ray, sample, isClear);
+    RaytPopContext();
+  }
+  return !isClear && sample.group->flags & kGroupInPass;
 }
 
-// The group's place in the list, 0 when the ray is not in it.
-static uint32_t PlaceInside(const InsideList& list, const GroupRec* group) {
-  uint32_t place = list.count;
-  while (place > 0 && list.media[place].group != group) --place;
-  return place;
-}
+// ---- Fresnel ----
 
 FresnelShares RaytFresnel(const ShadingSampleRec& sample) {
   const InsideList& inside = sample.insideList;
@@ -42,36 +78,34 @@ FresnelShares RaytFresnel(const ShadingSampleRec& sample) {
   return {float(reflected), float(1 - reflected)};
 }
 
-void RaytInitInsideLists(ShadingSampleRec& sample) {
-  for (InsideList* list : {&sample.insideList, &sample.crossedList}) {
-    list->count = 0;
-    list->media[0] = {nullptr, frame.environment.refractiveIndex};
+// ---- A shader ----
+
+void RaytTraceForShader(ShadingSampleRec& sample, const Point& origin, const Point& direction, Color3* color,
+                        double* distance) {
+  if (color) *color = {};
+  if (distance) *distance = 0;
+  RayContextRec* const ray = RaytPushContextClamped();
+  if (!ray) return;
+
+  BeginRay(*ray, sample, kShaderRay);
+  ray->origin = origin;
+  ray->direction = direction;
+  ray->sample.rayWeight = sample.rayWeight;
+  ray->sample.rayWeightColor = sample.rayWeightColor;
+  if (PointDot(PointFromVec3(sample.normal), direction) >= 0) {
+    TravelBefore(*ray, sample);
+  } else {
+    TravelBehind(*ray, sample);
   }
-}
 
-void RaytCopyInsideList(InsideList& destination, const InsideList& source) {
-  destination.count = source.count;
-  std::copy_n(source.media, source.count + 1, destination.media);
-}
-
-static void RemoveMedium(InsideList& list, uint32_t place) {
-  std::copy(list.media + place + 1, list.media + list.count + 1, list.media + place);
-  --list.count;
-}
-
-bool RaytToggleInside(InsideList& list, const GroupRec* group) {
-  if (const uint32_t place = PlaceInside(list, group)) {
-    RemoveMedium(list, place);
-    return true;
+  if (MayTrace() && RaytTraceNearest(*ray)) {
+    if (distance) *distance = ray->hit.distance;
+    if (color) RaytShadeHit(*ray);
+  } else if (color) {
+    RaytBackground(*ray);
   }
-  if (list.count == InsideList::kPairs - 1) RemoveMedium(list, 1);  // the oldest
-  list.media[++list.count] = {group, group->material.refractionIndex};
-  return false;
-}
-
-bool RaytPrepareInsideLists(ShadingSampleRec& sample) {
-  RaytCopyInsideList(sample.crossedList, sample.insideList);
-  return RaytToggleInside(sample.crossedList, sample.group);
+  if (color) *color = ray->sample.color;
+  RaytPopContext();
 }
 
 }  // namespace engine

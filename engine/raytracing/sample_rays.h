@@ -2,7 +2,7 @@
 
 #include "engine/scene/shading_sample.h"
 
-// What rays add to a shaded sample, and the media that they travel in.
+// What rays add to a shaded sample.
 namespace engine {
 
 // Adds what the sample reflects and lets through; whether it still needs lighting.
@@ -14,11 +14,8 @@ struct FresnelShares {
 };
 FresnelShares RaytFresnel(const ShadingSampleRec& sample);
 
-void RaytInitInsideLists(ShadingSampleRec& sample);
-void RaytCopyInsideList(InsideList& destination, const InsideList& source);
-
-// The ray crosses the group's surface; true when it leaves the group.
-bool RaytToggleInside(InsideList& list, const GroupRec* group);
-bool RaytPrepareInsideLists(ShadingSampleRec& sample);  // the media behind the sample's surface
+// A ray on behalf of a shader. Either result may be left out; the distance is 0 when the ray hits nothing.
+void RaytTraceForShader(ShadingSampleRec& sample, const Point& origin, const Point& direction, Color3* color,
+                        double* distance);
 
 }  // namespace engine

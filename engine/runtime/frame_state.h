@@ -112,7 +112,8 @@ struct FrameCounters {
   uint32_t addedCoordinates = 0, addedFacets = 0, activeCoordinates = 0, activeFacets = 0;
   uint32_t reducedResolutionGroups = 0, colorBlendedGroups = 0, transparentGroups = 0;
   uint32_t textures = 0, reflections = 0;
-  uint32_t lights = 0, shadowLights = 0, flareLights = 0, foregroundFlares = 0, projectedMaps = 0;
+  uint32_t lights = 0, shadowLights = 0, tracedShadowLights = 0, flareLights = 0, foregroundFlares = 0,
+           projectedMaps = 0;
 };
 
 struct FrameState {

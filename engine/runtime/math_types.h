@@ -6,10 +6,12 @@ namespace engine {
 
 struct Point {
   double x = 0, y = 0, z = 0;
+  bool operator==(const Point&) const = default;
 };
 
 struct Vec3 {
   float x = 0, y = 0, z = 0;
+  bool operator==(const Vec3&) const = default;
 };
 
 struct Color3 {

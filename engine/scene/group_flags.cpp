@@ -254,10 +254,11 @@ void GrprCollectChannels(GroupRec* group) {
   if (material.flags & kMaterialFresnelReflection) channels |= kChannelReflectivity;
   CollectFalloff(group);
   if (features & kFeaturePremultiplied) CollectPremultiplied(group);
-  if (features & kFeatureRefractsRays && !AllChannelsAre(material.transparency, 0)) {
-    channels |= kChannelTransparency | kChannelReflectivity;
+  if (features & kFeatureRefractsRays) {
+    channels |= kChannelReflectivity;  // where light can't enter, the refracted ray takes its place
+    if (!AllChannelsAre(material.transparency, 0)) channels |= kChannelTransparency;
   }
-  if (material.flags & kMaterialSpecularShape) channels |= kChannelSpecularShape;
+  if (material.flags & kMaterialDullInside) channels |= kChannelSpecularShape;
 
   if (channels & kChannelSpecularShape) {
     group->highlightCutoff = 0;

@@ -79,7 +79,7 @@ void RrtnAddFacet(GroupRec* group, FacetRec& facet, uint32_t vertexCount, QuadSp
   if (vertexCount == 4) {
     if (group->flags & kGroupSplitQuads) split = QuadSplit::plain;
     if (split == QuadSplit::plain) return RrtnSplitQuad(facet, true);
-    if (split == QuadSplit::keepCorner || (frame.needsRayTracer && !RrtnQuadIsPlanar(facet))) {
+    if (split == QuadSplit::keepCorner || (frame.settings.rayTracing && !RrtnQuadIsPlanar(facet))) {
       return RrtnSplitQuad(facet, false);
     }
   }

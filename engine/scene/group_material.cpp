@@ -60,8 +60,10 @@ void ConvertRays(const AttributeRec& a, MaterialRec& m) {
   m.refractionCaustic = {refraction.source, refraction.spread, refraction.exponent, refraction.receiver};
   const float(&rest)[3] = a.reflectionCausticRest;
   m.reflectionCaustic = {a.reflectionCausticSource, rest[0], rest[1], rest[2]};
+  m.volumeTransmission = a.volumeTransmission;
   m.volumeScale = a.volumeScale;
-  m.shadowNormalizer = a.shadowNormalizer;
+  m.scattering = a.scattering;
+  m.scatteringDepth = a.scatteringDepth;
   m.absorptionThickness = a.absorptionThickness;
 }
 
@@ -122,7 +124,7 @@ static void ApplyShadowFeatures(GroupRec* group) {
   const bool plainShadows = takesShadows && !catches;
 
   uint32_t& features = group->featureFlags;
-  SetFlag(features, kFeatureNearShadows, hasShadows && !(attributes & kAttributeNoShadow));
+  SetFlag(features, kFeatureCastsShadows, hasShadows && !(attributes & kAttributeNoShadow));
   SetFlag(features, kFeatureShadows, plainShadows);
   SetFlag(features, kFeaturePlaneShadows, plainShadows && attributes & kAttributePlaneShadows);
   SetFlag(features, kFeatureShadowOpacity, takesShadows && catches);
@@ -173,13 +175,14 @@ static void ApplyVolume(GroupRec* group, const AttributeRec& attributes) {
   constexpr float kSmallest = 0.0001f;
   MaterialRec& material = group->material;
   material.absorptionThickness = std::max(kSmallest, material.absorptionThickness);
-  const bool isVolume = frame.settings.rayTracing && material.volumeScale > 0;
+  const bool isVolume = frame.settings.rayTracing && material.volumeTransmission > 0;
   SetFlag(group->featureFlags, kFeatureVolume, isVolume);
   if (!isVolume) return;
   const auto logarithm = [](uint8_t byte) { return std::log(std::clamp(Fraction(byte), 0.01f, 0.99f)); };
   const ColorARGB& color = attributes.volumeColor;
   material.absorptionLogarithm = {logarithm(color.red), logarithm(color.green), logarithm(color.blue)};
-  material.shadowNormalizer = std::max(kSmallest, material.shadowNormalizer);
+  material.volumeScale = std::max(kSmallest, material.volumeScale);
+  material.scatteringDepth = std::max(kSmallest, material.scatteringDepth);
 }
 
 static void ApplyLineWidth(GroupRec* group, const AttributeRec& attributes) {

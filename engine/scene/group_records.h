@@ -28,6 +28,10 @@ struct MapListEntry {
 struct VertexRec {
   Point position;  // in object space while loading, then in camera space, then on the screen with its depth
 
+  // Only in a ray-traced frame: where it stays in camera space.
+  Point& InSpace() { return At<Point>(sizeof(VertexRec)); }
+  const Point& InSpace() const { return At<Point>(sizeof(VertexRec)); }
+
   template <class Part>
   Part& At(int32_t place) {
     return *reinterpret_cast<Part*>(reinterpret_cast<uint8_t*>(this) + place);
@@ -177,7 +181,7 @@ enum GroupFeature : uint32_t {
   kFeatureSpecularIntensity = 1u << 6,
   kFeatureTranslucency = 1u << 7,  // light from behind counts
   kFeatureFog = 1u << 8,
-  kFeatureNearShadows = 1u << 9,
+  kFeatureCastsShadows = 1u << 9,  // on itself too: of its buffer texels only the near ones count
   kFeatureShadows = 1u << 10,
   kFeaturePlaneShadows = 1u << 11,
   kFeatureShadowOpacity = 1u << 12,    // a surface that shows only where there is shadow

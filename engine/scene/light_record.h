@@ -62,6 +62,7 @@ enum LightFlag3 : uint32_t {
 struct LightSampleState {
   const FacetRec* facet = nullptr;
   int32_t column = INT32_MAX, row = INT32_MAX;
+  Point point;  // what the sample's rays hit has the same column and row
   Vec3 normal;
   float threshold = 0;
   float factor = 1;  // the light at the sample is colour times factor
@@ -104,7 +105,8 @@ struct LightRec {
 
   float coneExponent = 1;
   float innerCosine = 0, outerCosine = 0;
-  float coneQuadric[12] = {};  // squared cosines, the cone's symmetric matrix, and the near distance
+  Matrix3f coneQuadric;        // v M v' is positive for directions v in the cone and in its mirror image
+  float coneNearDistance = 0;  // what is this near to a light that shows in its cone is taken to be at it
 
   LightVolumeRec* volume = nullptr;
   LightVolumeRec* glow = nullptr;
@@ -129,7 +131,6 @@ struct LightRec {
   LightRec* nextOfAll = nullptr;
 
   LightSampleState sample;
-  Color3 unshadowed;
 };
 
 inline bool ShdwLightExcludedFromGroup(const GroupRec& group, const LightRec& light) {

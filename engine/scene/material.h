@@ -19,8 +19,8 @@ enum MaterialFlag : uint32_t {
   kMaterialBoostTransmission = 1u << 7,
   kMaterialVisibilityTranslucency = 1u << 10,  // translucency follows the group's opacity
   kMaterialFresnelReflection = 1u << 11,
-  kMaterialPlainOpacity = 1u << 12,  // no falloff by angle
-  kMaterialSpecularShape = 1u << 13,
+  kMaterialPlainOpacity = 1u << 12,    // no falloff by angle
+  kMaterialDullInside = 1u << 13,      // no highlights where it is seen from inside
   kMaterialOpacityApplied = 1u << 14,  // absorbs inside; the opacity is in the other terms already
 };
 
@@ -110,10 +110,13 @@ struct MaterialRec {
   };
   Glossy glossyReflection, glossyRefraction;
 
-  Color3 absorptionLogarithm;  // natural logarithms of the colour left after one thickness
   float absorptionThickness = 0;
+
+  // See AttributeRec.
+  float volumeTransmission = 0;
   float volumeScale = 0;
-  float shadowNormalizer = 1;
+  Color3 absorptionLogarithm;  // natural logarithms of the colour left after the volume's scale
+  float scattering = 0, scatteringDepth = 0;
 
   struct Caustic {
     float source = 0, spread = 1, exponent = 1, receiver = 1;

@@ -89,8 +89,8 @@ void Decode(RecordReader& in, AttributeRec& a) {
   Decode(in, a.glossyRefraction);
   AttributeRec::Caustic& caustic = a.refractionCaustic;
   in.Fields(caustic.source, caustic.spread, caustic.exponent, caustic.receiver, a.reflectionCausticSource,
-            a.causticTint, a.reflectionCausticRest, a.volumeScale, a.shadowNormalizer, a.volumeColor,
-            a.value204, a.value208, a.absorptionThickness);
+            a.causticTint, a.reflectionCausticRest, a.volumeTransmission, a.volumeScale, a.volumeColor,
+            a.scattering, a.scatteringDepth, a.absorptionThickness);
 }
 
 void Decode(RecordReader& in, MapRec& map) {

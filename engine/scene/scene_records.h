@@ -91,11 +91,11 @@ struct AttributeRec {
   ColorARGB causticTint{255, 255, 255, 255};
   float reflectionCausticRest[3] = {1, 1, 1};  // spread, exponent, receiver
 
-  float volumeScale = 0;  // above 0 the surface encloses a volume that takes light
-  float shadowNormalizer = 0;
-  ColorARGB volumeColor;  // left after one unit of the volume
-  float value204 = 0;
-  float value208 = 0;
+  float volumeTransmission = 0;   // of the surface; above 0 it encloses a volume that takes light
+  float volumeScale = 0;          // path inside the volume
+  ColorARGB volumeColor;          // left after that path
+  float scattering = 0;           // share of the transmitted light that leaves the surface evenly,
+  float scatteringDepth = 0;      // and path inside the volume after which all of it does
   float absorptionThickness = 0;  // path inside the object that takes half of the light
 
   // Of a texture map, which replaces all terms unless the file says otherwise.
@@ -108,7 +108,8 @@ struct AttributeRec {
 static_assert(offsetof(AttributeRec, surface) == 4 && offsetof(AttributeRec, lineWidth) == 36 &&
               offsetof(AttributeRec, termWeights) == 60 && offsetof(AttributeRec, translucency) == 84 &&
               offsetof(AttributeRec, termPowers) == 96 && offsetof(AttributeRec, glossyReflection) == 132 &&
-              offsetof(AttributeRec, causticTint) == 176 && offsetof(AttributeRec, volumeScale) == 192 &&
+              offsetof(AttributeRec, causticTint) == 176 &&
+              offsetof(AttributeRec, volumeTransmission) == 192 &&
               offsetof(AttributeRec, volumeColor) == 200 && sizeof(AttributeRec) == 216);
 
 struct MapRec {

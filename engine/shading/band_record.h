@@ -71,7 +71,8 @@ struct BandRec {
     bool vertexColors = false;
     bool lightMaps = false;        // some light projects a map onto the facet
     bool groupMaps = false;        // some map of the group shows on it
-    bool neighborNormals = false;  // some reflection map wants them
+    bool neighborNormals = false;  // some reflection map wants them, or rays
+    bool pixelQuad = false;        // some light has a shadow buffer
   } switches;
 
   // What the last sample gave: its colour, and how much light passes it in each channel.

@@ -10,6 +10,5 @@ void PrepareFacetMaps(BandRec& band);
 
 // From the preparation of facets: one interpolant for each coordinate.
 void AppendVectors(BandRec& band, int cornerCount, const Vec3* corners);
-int CornerCount(const FacetRec& facet);  // 4 for half a quadrangle too
 
 }  // namespace engine

@@ -5,11 +5,14 @@
 #include <bit>
 #include <iterator>
 
-#include "engine/raytracing/sample_rays.h"
-#include "engine/runtime/gamma_tables.h"
-#include "engine/runtime/vector_math.h"
+#include "engine/raytracing/inside_lists.h"
+#include "engine/scene/light_record.h"
 #include "engine/scene/packed_color.h"
 #include "engine/shading/facet_maps.h"
+#include "engine/shading/map_corners.h"
+#include "engine/shading/sample_neighbors.h"
+#include "engine/shading/shadow_filter.h"
+#include "engine/shading/surface_values.h"
 
 namespace engine {
 
@@ -23,8 +26,6 @@ static void EnterGroup(BandRec& band, GroupRec& group) {
   sample.group = &group;
   sample.groupSampling = group.shadingStep;
   sample.specularCutoff = group.highlightCutoff;
-  sample.transmission = {};
-  sample.opacity = 1;
   RaytPrepareInsideLists(sample);
 }
 
@@ -40,10 +41,9 @@ static void SetFacetColor(MaterialRec& material, const BandRec& band) {
 }
 
 static void TakeFacetColor(BandRec& band) {
-  const ColorARGB color = band.facet->color;
-  const float* decode = gammaTables.mapDecode;
-  band.facetAlpha = decode[color.alpha];
-  band.facetColor = {decode[color.red], decode[color.green], decode[color.blue]};
+  const AlphaColor color = DecodedColor(band.facet->color);
+  band.facetAlpha = color.alpha;
+  band.facetColor = color.color;
   SetFacetColor(band.material, band);
 }
 
@@ -57,11 +57,6 @@ static void AppendInterpolant(BandRec& band, int cornerCount, float v0, float v1
   }
   sampleTables.interpolants[band.interpolantCount++] = value;
   band.switches.surfaceParameters |= value.varies;
-}
-
-int CornerCount(const FacetRec& facet) {
-  const int count = facet.VertexCount();
-  return count == 3 && facet.vertex[3] ? 4 : count;
 }
 
 void AppendVectors(BandRec& band, int cornerCount, const Vec3* corners) {
@@ -98,12 +93,6 @@ static Vec3 ReferenceNormal(const BandRec& band) {
   return direction;
 }
 
-static Vec3 TurnedNormal(const Vec3& normal, const Vec3& reference) {
-  if (normal.x == 0 && normal.y == 0 && normal.z == 0) return reference;
-  if (Vec3Dot(normal, reference) < 0) return {-normal.x, -normal.y, -normal.z};
-  return normal;
-}
-
 static void AppendNormal(BandRec& band) {
   const GroupRec& group = *band.group;
   Vec3FromPoint(band.sample.facetNormal, band.facetSample.normal);
@@ -130,11 +119,26 @@ static void AppendVertexColor(BandRec& band) {
         band, [&](const VertexRec& vertex) { return UnpackColorExp(&vertex.At<uint8_t>(group.colorPlace)); });
     return;
   }
-  AppendVertexValues(band, [&](const VertexRec& vertex) {
-    const ColorARGB color = vertex.At<ColorARGB>(group.colorPlace);
-    const float* decode = gammaTables.mapDecode;
-    return std::array{decode[color.alpha], decode[color.red], decode[color.green], decode[color.blue]};
-  });
+  AppendVertexValues(
+      band, [&](const VertexRec& vertex) { return DecodedColor(vertex.At<ColorARGB>(group.colorPlace)); });
+}
+
+static bool HasShadowBuffers() {
+  for (const LightRec* light = lights.first; light; light = light->next) {
+    if (light->shadow) return true;
+  }
+  return false;
+}
+
+static void PrepareShadowFilter(BandRec& band) {
+  ShadingSampleRec& sample = band.sample;
+  band.switches.pixelQuad = true;
+  sample.lastPixelColumn = sample.lastPixelRow = INT32_MAX;
+  const int cornerCount = CornerCount(*band.facet);
+  if (cornerCount < 3) sample.flags &= ~kFeaturePlaneShadows;  // points and lines have no plane
+  if (sample.flags & kFeaturePlaneShadows) {
+    ShdoFacetDepthPlanes(cornerCount, band.facetSample.vertex, band.group->flags & kGroupFacingTest);
+  }
 }
 
 void PrepareFacetShading(BandRec& band) {
@@ -148,10 +152,14 @@ void PrepareFacetShading(BandRec& band) {
   ClcsSetupScanFacet(facet, band.scan, &band.sampleRect);
   const bool hasNormal = ClcsSetupFacetSample(group, facet, band.facetSample);
   const bool solid = (group.flags & kGroupSolidLines) != 0 || facet.VertexCount() > 2;
-  band.switches = {.lit = hasNormal && group.renderingLevel > 1 && solid};
+  const bool lit = hasNormal && group.renderingLevel > 1 && solid;
+  band.switches = {.lit = lit, .neighborNormals = lit && RaysNeedNeighbors(group)};
   band.interpolantCount = 0;
 
-  if (band.switches.lit) AppendNormal(band);
+  if (band.switches.lit) {
+    if (group.featureFlags & kFeatureFootprints && HasShadowBuffers()) PrepareShadowFilter(band);
+    AppendNormal(band);
+  }
   const bool takesMaps = (facet.flags & kFacetPlain) == 0;
   if (group.flags & kGroupHasColors && takesMaps) AppendVertexColor(band);
   band.firstMapInterpolant = band.interpolantCount;

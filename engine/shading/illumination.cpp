@@ -148,6 +148,29 @@ bool SampleTransparency(ShadingSampleRec& sample) {
   return true;
 }
 
+void ShowPlainColor(ShadingSampleRec& sample) {
+  sample.alpha = sample.material->alpha;
+  sample.color = sample.material->surface;
+  sample.eyeDistance = sample.fogDistance = 0;
+}
+
+void AddWhatLiesBehind(ShadingSampleRec& sample) {
+  Color3& color = sample.color;
+  if (sample.opacity <= 0) {
+    color = {};
+  } else if (sample.opacity < 1) {
+    color *= sample.opacity;
+  }
+
+  Color3& passing = sample.transmission;
+  const float most = std::max({passing.red, passing.green, passing.blue});
+  if (!(most > 0)) return;
+  if (most < 1 && (sample.group->featureFlags & kFeatureBoostTransmission)) {
+    passing *= std::sqrt(most) / most;
+  }
+  color += sample.behind * passing;
+}
+
 void ApplyFog(ShadingSampleRec& sample) {
   const float amount = FogAmount(sample.fogDistance);
   if (amount <= 0) return;

@@ -14,6 +14,8 @@ bool SampleTransparency(ShadingSampleRec& sample);
 void PremultiplyMaterialOpacity(ShadingSampleRec& sample);
 void ApplyTransparencyFalloff(ShadingSampleRec& sample);
 
+void ShowPlainColor(ShadingSampleRec& sample);     // of a surface without light; fog takes it for near
+void AddWhatLiesBehind(ShadingSampleRec& sample);  // of a transparent group
 void ApplyFog(ShadingSampleRec& sample);
 void AddLuminousColor(ShadingSampleRec& sample);  // in the glow pass of a group
 

@@ -4,10 +4,15 @@
 #include <cmath>
 
 #include "engine/lighting/light_queries.h"
+#include "engine/raytracing/ray_tracer.h"
+#include "engine/raytracing/shadow_rays.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
+#include "engine/shading/shadow_filter.h"
 
 namespace engine {
+
+static bool IsMirroredOrRefracted(uint32_t rayKind) { return rayKind == 3 || rayKind == 4; }
 
 bool LightActiveInPass(const LightRec& light) {
   switch ((light.flags2 & kLightPassMode) >> 6) {
@@ -17,21 +22,31 @@ bool LightActiveInPass(const LightRec& light) {
       return !frame.gathering;
     case 3:
       return frame.gathering;
+    case 4:
+      return frame.globalIllumination && !frame.gathering && IsMirroredOrRefracted(RaytCurrentRayKind());
     default:
-      return false;  // 4 wants rays that reflect indirect light
+      return false;
   }
 }
 
+// The light goes on through the sample's body.
+static bool LightsThroughBody(const ShadingSampleRec& sample, const LightRec& light) {
+  return sample.flags & kFeatureVolume && light.flags & kLightRayTracedShadows &&
+         light.flags2 & kLightTranslucency && !light.map;
+}
+
 // The smallest cosine at which the light still counts: light from behind has a negative one.
-static float CosineThreshold(const ShadingSampleRec& sample) {
-  return sample.flags & kFeatureTranslucency ? -1 : 0;
+static float CosineThreshold(const ShadingSampleRec& sample, const LightRec& light) {
+  if (LightsThroughBody(sample, light)) return -1;
+  const bool needsFront = light.map && light.flags & kLightShadowBuffer;
+  return sample.flags & kFeatureTranslucency && !needsFront ? -1 : 0;
 }
 
 static bool IsSameQuestion(const LightSampleState& state, const ShadingSampleRec& sample, const Vec3& normal,
                            float threshold) {
   return state.facet == sample.facet && state.column == sample.sampleColumn &&
-         state.row == sample.sampleRow && state.normal.x == normal.x && state.normal.y == normal.y &&
-         state.normal.z == normal.z && state.threshold <= threshold && !frame.gathering;
+         state.row == sample.sampleRow && state.point == sample.point && state.normal == normal &&
+         state.threshold <= threshold && !frame.gathering;
 }
 
 static void KeepQuestion(LightSampleState& state, const ShadingSampleRec& sample, const Vec3& normal,
@@ -39,6 +54,7 @@ static void KeepQuestion(LightSampleState& state, const ShadingSampleRec& sample
   state.facet = sample.facet;
   state.column = sample.sampleColumn;
   state.row = sample.sampleRow;
+  state.point = sample.point;
   state.normal = normal;
   state.threshold = threshold;
   state.mapApplied = false;
@@ -96,6 +112,17 @@ static bool IsLitFromNearby(const ShadingSampleRec& sample, LightRec& light, con
   return state.factor > 0;
 }
 
+static bool PassesShadows(ShadingSampleRec& sample, LightRec& light) {
+  if (!(sample.flags & kFeatureShadows)) return true;
+  LightSampleState& state = light.sample;
+  if (light.flags & kLightShadowBuffer) {
+    return ShdoApplyShadow(sample, *light.shadow, state.factor, state.color);
+  }
+  if (!(light.flags & kLightRayTracedShadows)) return true;
+  if (!LightsThroughBody(sample, light)) return RaytShadowTest(sample, light);
+  return TraceLightShadow(sample, light, sample.flags & kFeatureTranslucency ? -1 : 0);
+}
+
 bool LightContribution(ShadingSampleRec& sample, LightRec& light, const Vec3& normal) {
   LightSampleState& state = light.sample;
   if (!LightActiveInPass(light)) {
@@ -103,7 +130,7 @@ bool LightContribution(ShadingSampleRec& sample, LightRec& light, const Vec3& no
     state.lit = 0;
     return false;
   }
-  const float threshold = CosineThreshold(sample);
+  const float threshold = CosineThreshold(sample, light);
   if (IsSameQuestion(state, sample, normal, threshold)) return state.lit && threshold <= state.cosine;
   KeepQuestion(state, sample, normal, threshold);
   state.lit = 0;
@@ -114,8 +141,9 @@ bool LightContribution(ShadingSampleRec& sample, LightRec& light, const Vec3& no
 
   state.factor = 1;
   state.color = light.color;
-  state.lit = light.flags & kLightParallel ? IsLitFromAfar(light, normal, threshold)
-                                           : IsLitFromNearby(sample, light, normal, threshold);
+  const bool isFaced = light.flags & kLightParallel ? IsLitFromAfar(light, normal, threshold)
+                                                    : IsLitFromNearby(sample, light, normal, threshold);
+  state.lit = isFaced && PassesShadows(sample, light);
   return state.lit;
 }
 

@@ -106,7 +106,6 @@ void SampleGroupMaps(BandRec& band, InterpolantReader& values, const SurfacePosi
       ShadeReflectionLayer(band, layer, neighbors);
     }
   }
-  if (band.switches.neighborNormals) neighbors.current->Vectors()[0] = band.sample.normal;
 }
 
 // ---- Pictures of depths ----

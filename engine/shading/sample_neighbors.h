@@ -24,6 +24,12 @@ struct SampleNeighbors {
   void Keep(const Vec3& vector) { current->Vectors()[slot++] = vector; }
 };
 
+// Rays leave each sample of a block, and their normals follow from the block's and its neighbours'.
+inline bool RaysNeedNeighbors(const GroupRec& group) {
+  constexpr uint32_t kTraced = kFeatureReflectsRays | kFeatureReflectsRays2 | kFeatureRefractsRays;
+  return group.shadingResolution > 1 && group.featureFlags & kTraced;
+}
+
 // Maps see a whole block from its first sample: `at` becomes its place.
 SampleNeighbors FindNeighbors(BandRec& band, SurfacePosition& at);
 void SetNeighborNormals(BandRec& band, const InterpolantReader& normal, SampleNeighbors& neighbors);

@@ -27,26 +27,7 @@ static void LightSample(BandRec& band) {
     sample.transmissionScale = 1;  // another facet's reflection may have left less
     SampleTransparency(sample);
   }
-  sample.alpha = band.material.alpha;
-  sample.color = band.material.surface;
-  sample.eyeDistance = sample.fogDistance = 0;
-}
-
-static void AddWhatLiesBehind(const GroupRec& group, ShadingSampleRec& sample) {
-  Color3& color = sample.color;
-  if (sample.opacity <= 0) {
-    color = {};
-  } else if (sample.opacity < 1) {
-    color *= sample.opacity;
-  }
-
-  Color3& passing = sample.transmission;
-  const float most = std::max({passing.red, passing.green, passing.blue});
-  if (!(most > 0)) return;
-  if (most < 1 && (group.featureFlags & kFeatureBoostTransmission)) {
-    passing *= std::sqrt(most) / most;
-  }
-  color += sample.behind * passing;
+  ShowPlainColor(sample);
 }
 
 static uint32_t TransmissionWord(const Color3& passing) {
@@ -113,7 +94,7 @@ void FinishSample(BandRec& band, const SurfacePosition& at) {
 
   band.transmissionWord = kNoTransmission;
   if (group.flags & kGroupTransparent) {
-    AddWhatLiesBehind(group, sample);
+    AddWhatLiesBehind(sample);
     if ((group.flags & kGroupTransparencyPass) && (group.featureFlags & kFeatureRefractsRays) == 0) {
       if (sample.opacity <= 0) {
         band.colorWord = WordOfColor(kOpaqueBlack);

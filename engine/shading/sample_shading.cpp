@@ -1,31 +1,16 @@
 #include "engine/shading/sample_shading.h"
 
-#include <limits>
-
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
-#include "engine/runtime/vector_math.h"
 #include "engine/shading/facet_shading.h"
+#include "engine/shading/sample_defaults.h"
 #include "engine/shading/sample_maps.h"
 #include "engine/shading/sample_result.h"
+#include "engine/shading/surface_values.h"
 #include "engine/surfaces/projection.h"
 
 namespace engine {
-
-static void ResetAccumulators(const GroupRec& group, ShadingSampleRec& sample) {
-  if (sample.flags & kFeatureSpecular) sample.specularSum = {};
-  sample.reflection = {};
-  sample.reflectionFootprint = 1;
-  if (group.flags & kGroupTransparent) {
-    sample.opacity = sample.material->initialOpacity;
-    sample.transmission = {};
-    sample.behind = {};
-  }
-  sample.ambientLight = frame.environment.ambientTotal;
-  sample.alpha = 1;
-  sample.color = {};
-}
 
 static void PlaceSample(ShadingSampleRec& sample, int32_t column, int32_t row) {
   sample.sampleX = float(column);
@@ -36,22 +21,35 @@ static void PlaceSample(ShadingSampleRec& sample, int32_t column, int32_t row) {
   sample.surfacePoint = sample.point;
 }
 
-static void SetEyeVector(ShadingSampleRec& sample) {
-  const double distance = PointLength(sample.point);
+void SetEyeVector(ShadingSampleRec& sample, const Point& point) {
+  const double distance = PointLength(point);
   sample.eyeDistance = sample.fogDistance = float(distance);
   if (frame.camera.projection.perspective) {
     Point eye;
-    Vec3FromPoint(sample.eye, PointScale(eye, sample.point, -1 / distance));
+    Vec3FromPoint(sample.eye, PointScale(eye, point, -1 / distance));
   } else {
     sample.eye = {0, 0, -1};
   }
 }
 
-static void SetNormal(ShadingSampleRec& sample, InterpolantReader& values, const SurfacePosition& at,
-                      bool smooth) {
-  Vec3 normal = values.NextVector(at);
-  // Between vertices whose normals are opposed there is none.
-  if (smooth && !Vec3Normalize(normal, std::numeric_limits<float>::min())) normal = sample.facetNormal;
+// The corners are one shading block apart. Those to the left are what the last block of the row had.
+static void SetPixelQuad(ShadingSampleRec& sample, int32_t step) {
+  auto& [center, up, upLeft, left] = sample.pixelQuad;
+  const int32_t column = sample.pixelColumn, row = sample.pixelRow;
+  const bool followsLast = sample.lastPixelRow == row && sample.lastPixelColumn == column - step;
+  if (followsLast) upLeft = up, left = center;
+  center = ClcsProjectOnFacetPlane(*sample.facet, column, row);
+  up = ClcsProjectOnFacetPlane(*sample.facet, column, row - step);
+  if (!followsLast) {
+    left = ClcsProjectOnFacetPlane(*sample.facet, column - step, row);
+    upLeft = {left.x - center.x + up.x, left.y - center.y + up.y, left.z - center.z + up.z};
+  }
+  sample.lastPixelColumn = column;
+  sample.lastPixelRow = row;
+}
+
+static void SetNormal(ShadingSampleRec& sample, const Vec3& normal, bool smooth) {
+  if (smooth) return SetSmoothNormal(sample, normal);
   sample.normal = sample.baseNormal = normal;
 }
 
@@ -73,7 +71,7 @@ void ShadeSample(BandRec& band, int32_t column, int32_t row, int32_t blockColumn
   const GroupRec& group = *band.group;
   ShadingSampleRec& sample = band.sample;
   if (group.channels != 0 || (group.featureFlags & kFeaturePremultiplied)) ResetWorkingMaterial(band);
-  ResetAccumulators(group, sample);
+  ResetSample(sample);
 
   PlaceSample(sample, column, row);
   sample.pixelColumn = blockColumn;
@@ -83,19 +81,22 @@ void ShadeSample(BandRec& band, int32_t column, int32_t row, int32_t blockColumn
 
   SurfacePosition mapAt = at;
   SampleNeighbors neighbors;
-  const bool hasMaps = band.switches.lightMaps || band.switches.groupMaps;
-  if (hasMaps) neighbors = FindNeighbors(band, mapAt);
+  const BandRec::Switches& switches = band.switches;
+  if (switches.lightMaps || switches.groupMaps || switches.neighborNormals)
+    neighbors = FindNeighbors(band, mapAt);
 
   InterpolantReader values(band);
-  if (band.switches.lit || group.maps) SetEyeVector(sample);
+  if (band.switches.lit || group.maps) SetEyeVector(sample, sample.point);
   if (band.switches.lit) {
+    if (band.switches.pixelQuad) SetPixelQuad(sample, int32_t(group.shadingResolution));
     const InterpolantReader normal = values;
-    SetNormal(sample, values, at, band.switches.smoothNormal);
+    SetNormal(sample, values.NextVector(at), band.switches.smoothNormal);
     if (band.switches.neighborNormals) SetNeighborNormals(band, normal, neighbors);
   }
   if (band.switches.vertexColors) TakeVertexColor(band, values, at);
   if (band.switches.lightMaps) SampleLightMaps(band, values, mapAt, neighbors);
   if (band.switches.groupMaps) SampleGroupMaps(band, values, mapAt, neighbors);
+  if (band.switches.neighborNormals) neighbors.current->Vectors()[0] = sample.normal;
 
   FinishSample(band, at);
 }

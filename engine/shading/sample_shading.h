@@ -8,4 +8,7 @@ namespace engine {
 // is the group's shading block around the sample, given by its top left sample.
 void ShadeSample(BandRec& band, int32_t column, int32_t row, int32_t blockColumn, int32_t blockRow);
 
+// For what the eye sees: its distance from the point, and the direction.
+void SetEyeVector(ShadingSampleRec& sample, const Point& point);
+
 }  // namespace engine

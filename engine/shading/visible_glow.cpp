@@ -1,13 +1,10 @@
 #include "engine/shading/visible_glow.h"
 
-#include <algorithm>
-
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/progress.h"
-#include "engine/runtime/run_state.h"
-#include "engine/shading/light_volumes.h"
 #include "engine/shading/pixel_fragment.h"
+#include "engine/shading/visible_light.h"
 #include "engine/surfaces/projection.h"
 
 namespace engine {
@@ -34,56 +31,6 @@ static RaySegment SegmentBetween(const FacetRec* front, const FacetRec* back, in
           back ? ClcsProjectOnFacetPlane(*back, column, row) : far};
 }
 
-// Glows cover what lies behind them, volumes only add light.
-struct VisibleLight {
-  bool found = false;
-  float opacity = 0;
-  Color3 glow;
-  Color3 volume;
-};
-
-template <class Operation>
-static Color3 Combine(const Color3& a, const Color3& b, Operation operation) {
-  return {operation(a.red, b.red), operation(a.green, b.green), operation(a.blue, b.blue)};
-}
-
-// In the glow pass of a group, the lights only hide it.
-static void AddGlow(VisibleLight& sum, float opacity, const Color3& color) {
-  opacity = std::min(opacity, 1.0f);
-  const float total = sum.opacity + opacity;
-  if (run.animation.glowGroup == 0) {
-    sum.glow = sum.opacity == 0 ? color : Combine(sum.glow, color, [&](float a, float b) {
-      return (a * sum.opacity + opacity * b) / total;
-    });
-  }
-  sum.opacity = std::min(total, 1.0f);
-}
-
-static void AddVolume(VisibleLight& sum, bool adds, float opacity, const Color3& color) {
-  sum.volume = Combine(sum.volume, color,
-                       [=](float a, float b) { return adds ? a + opacity * b : std::max(a, opacity * b); });
-}
-
-static VisibleLight LightAlong(const RaySegment& ray) {
-  VisibleLight sum;
-  for (const LightRec* light = lights.first; light; light = light->next) {
-    float opacity;
-    Color3 color;
-    const auto shows = [&](const LightVolumeRec& volume) {
-      return VolumeLightAlongRay(*light, volume, VolumeRay::view, opacity, color, ray.start, ray.end);
-    };
-    if (light->flags & kLightGlow && shows(*light->glow)) {
-      AddGlow(sum, opacity, color);
-      sum.found = true;
-    }
-    if (light->flags & kLightVolume && run.animation.glowGroup == 0 && shows(*light->volume)) {
-      AddVolume(sum, light->volume->flags & kVolumeAdds, opacity, color);
-      sum.found = true;
-    }
-  }
-  return sum;
-}
-
 // ---- Fragments ----
 
 struct GlowFragment {
@@ -106,7 +53,8 @@ static void PackVisibleLight(const VisibleLight& light, GlowFragment& fragment) 
 static GlowFragment GlowAtSample(uint32_t frontWord, uint32_t backWord, int32_t column, int32_t row) {
   GlowFragment fragment{frontWord, backWord};
   const auto facet = [](uint32_t word) { return word ? FacetOfWord(word) : nullptr; };
-  const VisibleLight light = LightAlong(SegmentBetween(facet(frontWord), facet(backWord), column, row));
+  const RaySegment ray = SegmentBetween(facet(frontWord), facet(backWord), column, row);
+  const VisibleLight light = LightAlongRay(VolumeRay::view, ray.start, ray.end);
   if (light.found) PackVisibleLight(light, fragment);
   return fragment;
 }

@@ -157,7 +157,7 @@ void ClcsCheckFacets(GroupRec* group) {
 // ---- Coordinates ----
 
 static void KeepForRays(VertexRec& vertex) {
-  const Point& position = vertex.At<Point>(sizeof(VertexRec)) = vertex.position;
+  const Point& position = vertex.InSpace() = vertex.position;
   Point &minimum = rayTracedBounds.minimum, &maximum = rayTracedBounds.maximum;
   minimum = {std::min(minimum.x, position.x), std::min(minimum.y, position.y),
              std::min(minimum.z, position.z)};

@@ -4,18 +4,24 @@
 #include <optional>
 #include <vector>
 
+#include "examples/scene_writer/light.h"
 #include "examples/scene_writer/map.h"
 #include "examples/scene_writer/mesh.h"
 #include "examples/scene_writer/placement.h"
 #include "examples/scene_writer/shared_parts.h"
+#include "examples/scene_writer/surface.h"
 
 // The scene of one frame. A new record is a plain case that renders, so a caller writes down what differs.
 namespace scene_writer {
+
+// Values of RenderSettings::flags.
+enum PictureKind : uint32_t { kDepthPicture = 1, kColorPicture = 4 };
 
 // Bits of RenderSettings::quality, besides the rendering level.
 enum Quality : uint32_t {
   kFlat = 0,
   kSmooth = 2,
+  kRayTraced = 3,
   kNoShadows = 1 << 4,
   kTransparency = 1 << 5,
   kSkyGradient = 1 << 7,
@@ -35,7 +41,7 @@ enum Format : uint32_t {
 constexpr uint32_t SamplesOnASide(uint32_t exponent) { return exponent << 8; }
 
 struct RenderSettings {
-  uint32_t flags = 4;  // a colour picture
+  uint32_t flags = kColorPicture;
   uint32_t format = k32Bits | kNoAntialiasing;
   uint32_t quality = kSmooth;
   uint32_t width = 640, height = 480;
@@ -58,25 +64,6 @@ struct Camera {
   std::optional<Placement> placement = std::nullopt;  // not given: at the origin, along +z
 };
 
-struct Light {
-  enum Kind : uint32_t { ambient = 1, point = 2, parallel = 3 };
-  Kind kind = parallel;
-  uint16_t red = 65535, green = 65535, blue = 65535;
-  float intensity = 1;
-  std::optional<Placement> placement = std::nullopt;  // shines along its z axis; not given: along the view
-
-  // Of point lights. Either dark from a distance on, or by the inverse square of the distance with full
-  // strength at a reference distance.
-  float range = 0, referenceDistance = 0;
-  struct Cone {
-    float outer, inner;  // from the axis to the edge, in radians
-    float exponent = 1;
-  };
-  std::optional<Cone> cone = std::nullopt;
-  std::optional<Slide> slide = std::nullopt;    // in place of plain light
-  std::optional<Vector> lineTo = std::nullopt;  // shines from a line that ends there, relative to its place
-};
-
 struct Fog {
   enum Kind : uint32_t { none, linear, exponential, power, circular };
   Kind kind = none;
@@ -96,20 +83,6 @@ struct Environment {
   Gradient sky, ground;  // drawn when the settings say so
 };
 
-// How a group's surface takes light. Colours of its facets or vertices come on top.
-struct Surface {
-  Color specular{255, 255, 255};
-  float specularExponent = 200;
-  uint8_t opacity = 255;  // where the surface faces the viewer
-  uint8_t edgeOpacity = 255;
-  float edgePower = 0;      // how narrow the edge is; 0 for none
-  Color transparency = {};  // of the surface itself, whatever its opacity
-  Color reflectivity = {};
-  Color addedColor = {};
-  Color diffuse{255, 255, 255};
-  bool glazed = false;  // highlights and reflections stay, however clear the surface is
-};
-
 struct Box {
   float minimum[3] = {};
   float maximum[3] = {};
@@ -118,6 +91,10 @@ Box BoxOf(const Mesh& mesh);
 
 enum GroupInfo : uint32_t {
   kPlainGroup = 0x40000000,
+  kHiddenFromLights = 1 << 8,  // from shadow rays
+  kHiddenInGlass = 1 << 9,
+  kHiddenInMirrors = 1 << 10,
+  kHiddenFromCamera = 1 << 11,
   kVertexColors = 1 << 21,
   kVertexNormals = 1 << 22,
   kVertexTextures = 1 << 23,
@@ -129,7 +106,7 @@ struct Group {
   uint32_t formOffset = 0;  // where the group begins in the geometry file
   uint32_t info = kPlainGroup;
   std::optional<Placement> placement = std::nullopt;
-  std::optional<Surface> surface = std::nullopt;  // not given: matt
+  std::optional<Surface> surface = std::nullopt;  // not given: matt, and takes no shadows
   std::vector<Map> maps = {};                     // each over those before it
   std::optional<Reflection> reflection = std::nullopt;
 };
@@ -144,6 +121,9 @@ struct Frame {
   Environment environment;
   std::vector<Group> groups;
 };
+
+// The same scene as a light with a cone sees it, for the light's shadow buffer.
+Frame LightView(const Frame& frame, const Light& light, uint32_t size);
 
 void AddFrame(Bytes& commands, const Frame& frame, SharedParts& shared);
 

@@ -3,7 +3,7 @@
 #include <numbers>
 
 #include "common/four_char_code.h"
-#include "examples/scene_writer/stored_matrix.h"
+#include "examples/scene_writer/stored_values.h"
 
 namespace scene_writer {
 namespace {

@@ -12,6 +12,7 @@ namespace scene_writer {
 
 struct Color {
   uint8_t red = 0, green = 0, blue = 0;
+  bool operator==(const Color&) const = default;
 };
 
 // Vertices and the facets between them. Normals, colours and texture coordinates are those of the vertices;

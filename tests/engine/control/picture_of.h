@@ -48,6 +48,7 @@ class PictureOf : public testing::Test {
     folder.Write("scene.geo", geometry.Content());
     ControlFile job;
     job.pictures = format;
+    job.rayRecursion = rayRecursion;
     job.Init({.output = "out"});
     job.Main("out", frame);
     job.Quit();
@@ -71,4 +72,5 @@ class PictureOf : public testing::Test {
   TemporaryFolder folder;
   GeometryFile geometry;
   Frame frame;
+  std::optional<uint32_t> rayRecursion;
 };

@@ -4,6 +4,7 @@
 
 #include "common/four_char_code.h"
 #include "engine/frame/frame_render.h"
+#include "engine/maps/page_cache.h"
 #include "engine/runtime/control_input.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
@@ -18,6 +19,7 @@ class FrameTest : public testing::Test {
   FrameTest() {
     engine::ResetErrorState();
     engine::InitHeaps(256 << 20);
+    engine::CacbInit();
     engine::BuildByteFractionTable();
     engine::run = {};
     engine::control = {};

@@ -182,8 +182,6 @@ TEST_F(Lights, StopTheRunForWhatWouldBeMissingInThePicture) {
   };
   for (const auto& [light, feature] : {std::pair{chunk("AREA"), "use area lights"},
                                        {chunk("SHAD"), "color lights with shaders"},
-                                       {part(kLightVolume, 7), "show light in the air"},
-                                       {part(kLightShadowBuffer, 11), "use shadow buffers"},
                                        {part(kLightFlare, 3), "draw lens flares"}}) {
     Read({light});
     EXPECT_EQ(Error(), "This version of Pellix cannot " + std::string(feature) + " yet.");

@@ -1,54 +1,15 @@
-#include "engine/control/control_header.h"
-#include "engine/frame/frame_loading.h"
-#include "engine/frame/frame_preparation.h"
+#include "engine/raytracing/ray_tracer.h"
 #include "engine/scene/light_record.h"
 #include "engine/scene/record_stores.h"
 #include "engine/shading/band_record.h"
-#include "examples/scene_writer/control_file.h"
-#include "tests/engine/frame/frame_fixture.h"
+#include "tests/engine/frame/scene_fixture.h"
 
 using namespace engine;
-using scene_writer::Mesh;
 
 namespace {
 
-// Scenes from their stored form, with all files in the program folder.
-class SceneLoading : public FrameTest {
+class SceneLoading : public SceneTest {
  protected:
-  SceneLoading() {
-    AnioSetEngineFolder((folder / "program").c_str());
-    scene.settings.width = scene.settings.height = 100;
-    scene.camera.projection.scale = scene.camera.motionProjection.scale = 100;
-    scene.lights = {{}};
-  }
-  ~SceneLoading() override {
-    RfrmCleanupFrame();
-    AnioResetFolders();
-  }
-
-  // A triangle that starts at x = 1 on the axis, at a distance.
-  uint32_t AddTriangle(double z) {
-    Mesh mesh;
-    mesh.vertices = {{1, 0, z}, {0, 1, z}, {0, 0, z}};
-    mesh.facets = {{{}, {1, 2, 3}}};
-    return geometry.Add(mesh);
-  }
-
-  void Load() {
-    RfrmCleanupFrame();
-    RfrmFrameDefaults();
-    folder.Write("scene.geo", geometry.Content());
-    scene_writer::ControlFile job;
-    job.Main("out.png", scene);
-    Open(test_support::StoredBytes().Raw(job.Compose()));
-    AnioCheckControlHeader(control.file);
-    BfioOpenRead(control.file);
-    CtrlReadHeader();
-    BfioSkip(control.file, 8);  // the command and its output
-    CtrlReadRenderParams();
-    CtrlLoadFrame();
-  }
-
   // Where the first vertices of the groups show, in samples from the middle of the picture.
   static std::vector<double> Columns() {
     std::vector<double> columns;
@@ -57,9 +18,6 @@ class SceneLoading : public FrameTest {
     }
     return columns;
   }
-
-  scene_writer::Frame scene;
-  scene_writer::GeometryFile geometry;
 };
 
 }  // namespace
@@ -119,12 +77,25 @@ TEST_F(SceneLoading, StopsForAMissingFileAndStartsAnew) {
 }
 
 TEST_F(SceneLoading, TracesRaysOnlyForGroupsThatNeedThem) {
-  constexpr uint32_t kRayTraced = 3, kReflectsRays = 1 << 7;
-  scene.settings.quality = kRayTraced;
+  scene.settings.quality = scene_writer::kRayTraced;
   scene.groups = {{.geometry = "scene.geo", .box = {{-1, -1, 1}, {1, 1, 20}}, .formOffset = AddTriangle(2)}};
   Load();
-  EXPECT_EQ(Error(), "");
-  scene.groups[0].info |= kReflectsRays;
+  EXPECT_EQ(rayTracer.contexts, nullptr);
+  scene.groups[0].surface = scene_writer::Surface{.tracesReflections = true};
   Load();
-  EXPECT_EQ(Error(), "This version of Pellix cannot trace rays yet.");
+  EXPECT_EQ(Error(), "");
+  EXPECT_NE(rayTracer.contexts, nullptr);
+}
+
+TEST_F(SceneLoading, StopsForMirrorsThatBlur) {
+  scene.settings.quality = scene_writer::kRayTraced;
+  scene.groups = {{.geometry = "scene.geo",
+                   .box = {{-1, -1, 1}, {1, 1, 20}},
+                   .formOffset = AddTriangle(2),
+                   .surface = scene_writer::Surface{.tracesReflections = true}}};
+  Load();
+  ASSERT_EQ(Error(), "");
+  groups.first->material.glossyReflection.blur = 0.5f;
+  RfrmPrepareFrame();
+  EXPECT_NE(Error().find("blur reflections"), std::string::npos) << Error();
 }

@@ -65,16 +65,23 @@ TEST(MapLayer, NeighborsTellHowSoftItsEndsAre) {
   EXPECT_EQ(fading.AmountAt({0, 0, 0}), 1);
 }
 
-// Those of a hit are an earlier sample's.
+// Those of a hit are an earlier sample's. It shows a layer as a direct view would.
 TEST(MapLayer, HitsHaveNoNeighbors) {
   FadingSample fading;
-  fading.layer.flags |= kLayerNeighbors;
+  fading.layer.flags |= kLayerNeighbors | kLayerFades;
   fading.layer.neighbor1 = fading.layer.neighbor2 = {1e9f, 1e9f, 1e9f};
   fading.layer.transform[3][2] = 1;  // from group space
-  fading.layer.point = {0, 0, -0.75f};
-  fading.material.surface = {};
-  SampleTextureMapAtHit(fading.sample, kPlanar, nullptr);
-  EXPECT_NEAR(fading.material.surface.green, 0.75f, 1e-5f);
+  fading.layer.fadeExtents = {0, 0, 4};
+  const auto amountAt = [&](float depth) {
+    fading.layer.point = {0, 0, depth};
+    fading.sample.surfacePoint = {0, 0, depth};
+    fading.material.surface = {};
+    SampleTextureMapAtHit(fading.sample, kPlanar, nullptr);
+    return fading.material.surface.green;
+  };
+  EXPECT_NEAR(amountAt(-1), 0.75f, 1e-5f);  // by the box alone
+  EXPECT_NEAR(amountAt(0), 1, 1e-5f);
+  EXPECT_EQ(amountAt(-1.01f), 0);
   EXPECT_EQ(fading.layer.footprint[0], 1);
 }
 

@@ -162,7 +162,7 @@ TEST(MapProjection, PointsWithoutAnImageStayFinite) {
   for (layer.projection = 0; layer.projection <= 9; ++layer.projection) {
     Vec3 point;
     int32_t face = kChooseCubeFace;
-    TrtnProjectReflection(layer, face, {0, 0, 1}, point);
+    TrtnProjectReflection(layer, face, point, {0, 0, 1}, point);
     TrtnCubeFaceCoords(layer, face, point);
     EXPECT_TRUE(IsFinite(point)) << layer.projection;
   }

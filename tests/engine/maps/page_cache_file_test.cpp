@@ -42,10 +42,9 @@ class PageCacheFile : public CacheRuns {
     buffer->rect = {-10, -20, 60, 80, 100, 70};
     buffer->tilesAcross = 2;
     buffer->matrix[3][2] = 9;
-    buffer->values[6] = 10;
-    buffer->depths[1] = 11;
+    buffer->projection.yFactor = 10;
+    buffer->farthest = 11;
     buffer->file = {12, 13};
-    buffer->fileStamp = 14;
     buffer->run = CacbAllocRun(4);
     buffer->pages = NewPages(buffer->run->offset, 4);
     for (int i = 0; i < 4; ++i) *CacbPageForWrite(buffer->pages[i]) = uint8_t(20 + i);
@@ -85,10 +84,9 @@ class PageCacheFile : public CacheRuns {
     for (int i = 0; i < 4; ++i) EXPECT_EQ(*CacbPageBytes(buffer.pages[i]), 20 + i);
     EXPECT_EQ(buffer.rect, (Rect{-10, -20, 60, 80, 100, 70}));
     EXPECT_EQ(buffer.matrix[3][2], 9);
-    EXPECT_EQ(buffer.values[6], 10);
-    EXPECT_EQ(buffer.depths[1], 11);
+    EXPECT_EQ(buffer.projection.yFactor, 10);
+    EXPECT_EQ(buffer.farthest, 11);
     EXPECT_EQ(buffer.file, (PathHash{12, 13}));
-    EXPECT_EQ(buffer.fileStamp, 14u);
   }
 
   std::string File() const { return folder.Read("CachePageFile"); }

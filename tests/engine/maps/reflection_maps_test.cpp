@@ -41,6 +41,7 @@ struct MirrorSample : MappedSample {
   void Mirror(const Vec3& direction) {
     layer.point = {0.1f, 0.2f, 5};
     const Vec3 sight = Unit(layer.point);
+    sample.eye = {-sight.x, -sight.y, -sight.z};
     sample.normal = Unit({direction.x - sight.x, direction.y - sight.y, direction.z - sight.z});
     sample.reflection = {};
   }

@@ -57,8 +57,8 @@ TEST_F(MirrorBall, ShowsTheDirectionThatTheMapHolds) {
       const Vec3 direction = DrawDirection();
       Vec3 found = point;
       int32_t face = 3;
-      ASSERT_TRUE(
-          TrtnProjectReflection(askew.layer, face, MirrorNormal(point, askew.ToCamera(direction)), found));
+      ASSERT_TRUE(TrtnProjectReflection(askew.layer, face, found,
+                                        MirrorNormal(point, askew.ToCamera(direction)), found));
       EXPECT_EQ(face, 0);
       const float height = projection == kCylindrical ? found.y : std::sin(found.y);
       const float level = std::sqrt(1 - height * height);
@@ -86,8 +86,8 @@ TEST_F(MirrorBall, FindsItsPlaceOnACube) {
                                    center.z + u * right.z + v * up.z});
       Vec3 found = point;
       int32_t face = kChooseCubeFace;
-      ASSERT_TRUE(
-          TrtnProjectReflection(askew.layer, face, MirrorNormal(point, askew.ToCamera(direction)), found));
+      ASSERT_TRUE(TrtnProjectReflection(askew.layer, face, found,
+                                        MirrorNormal(point, askew.ToCamera(direction)), found));
       ASSERT_EQ(face, expectedFace);
       ExpectNear(found, direction);
       TrtnCubeFaceCoords(askew.layer, face, found);
@@ -110,7 +110,7 @@ TEST_F(MirrorBall, MeetsAPlane) {
         askew.layer.flags = flags;
         Vec3 found = point;
         int32_t face = 0;
-        EXPECT_EQ(TrtnProjectReflection(askew.layer, face, normal, found), side > 0 || flags);
+        EXPECT_EQ(TrtnProjectReflection(askew.layer, face, found, normal, found), side > 0 || flags);
         EXPECT_NEAR(found.x, onPlane.x, 2e-3f);
         EXPECT_NEAR(found.y, onPlane.y, 2e-3f);
       }
@@ -127,7 +127,7 @@ TEST_F(MirrorBall, DomesEndAtTheirHorizon) {
       Vec3 found = point;
       int32_t face = kChooseCubeFace;
       const Vec3 normal = MirrorNormal(point, askew.ToCamera(direction));
-      EXPECT_EQ(TrtnProjectReflection(askew.layer, face, normal, found), height > 0.2f);
+      EXPECT_EQ(TrtnProjectReflection(askew.layer, face, found, normal, found), height > 0.2f);
       if (height > 0.2f) continue;
       ExpectNear(found, point);
       EXPECT_EQ(face, kChooseCubeFace);

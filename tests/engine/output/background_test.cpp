@@ -48,44 +48,18 @@ class Background : public testing::Test {
     frame.settings.samplesPerSide = 1;
   }
   // Blue at the zenith, white at the horizon.
-  void SetSky(float value = 1) {
+  void SetSky() {
     frame.settings.gradient1 = true;
-    frame.environment.gradient[0] = {value, {0, 0, 1}, {1, 1, 0}};
+    frame.environment.gradient[0] = {1, {0, 0, 1}, {1, 1, 0}};
   }
   // Black straight down, red at the horizon.
-  void SetGround(float value = 1) {
+  void SetGround() {
     frame.settings.gradient2 = true;
-    frame.environment.gradient[1] = {value, {0, 0, 0}, {1, 0, 0}};
+    frame.environment.gradient[1] = {1, {0, 0, 0}, {1, 0, 0}};
   }
   // All pixels look along this slope.
   void LookAtSlope(double slope) { frame.environment.gradientCenterY = slope; }
 };
-
-TEST_F(Background, GradientsRunFromTheHorizon) {
-  SetSky(2);
-  SetGround(0.5f);
-  const auto redAt = [](double y) { return BackgroundForRay({0, float(y), 3}).color.red; };
-  const auto heightOf = [](double sine) { return 3 * sine / std::sqrt(1 - sine * sine); };
-  EXPECT_NEAR(redAt(0), 1, 1e-6);
-  EXPECT_NEAR(redAt(heightOf(0.5)), 0.25, 1e-6);
-  EXPECT_NEAR(redAt(heightOf(-0.75)), 0.5, 1e-6);
-  EXPECT_EQ(BackgroundForRay({0, 9, 0}).color.red, 0);
-  EXPECT_EQ(BackgroundForRay({0, -9, 0}).color.red, 0);
-  frame.environment.gradient[0].value = frame.environment.gradient[1].value = -1;
-  EXPECT_EQ(BackgroundForRay({0, 9, 0}).color.red, 1);
-  EXPECT_EQ(BackgroundForRay({0, 0, 0}).color.red, 1);
-}
-
-TEST_F(Background, RaysSeeTheWorldThroughTheCamera) {
-  frame.environment.background = {0, 255, 51, 0};
-  EXPECT_FLOAT_EQ(BackgroundForRay({0, 0, 1}).color.green, 0.2f);
-  SetSky();
-  // The camera looks straight up.
-  frame.camera.world.m[1][1] = 0, frame.camera.world.m[1][2] = 1;
-  frame.camera.world.m[2][1] = -1, frame.camera.world.m[2][2] = 0;
-  EXPECT_FLOAT_EQ(BackgroundForRay({0, 0, 1}).color.red, 0);
-  EXPECT_FLOAT_EQ(BackgroundForRay({0, 1, 0}).color.red, 1);
-}
 
 TEST_F(Background, LiesBehindThePixels) {
   SetSky();

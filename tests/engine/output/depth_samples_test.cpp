@@ -58,6 +58,19 @@ TEST_F(DepthSamples, BufferHoldsStoredDepths) {
   EXPECT_EQ(samplingState.maximumDepth, 0);
 }
 
+TEST_F(DepthSamples, BufferHasARangeWhateverTheOrderOfItsDepths) {
+  samplingState.maximumDepth = -kInfinity;
+  Sampled({{AddPlane(0, 0, -2), AddPlane(0, 0, -3), AddPlane(0, 0, -4)}}, 0);
+  EXPECT_EQ(samplingState.minimumDepth, -4);
+  EXPECT_EQ(samplingState.maximumDepth, -2);
+}
+
+// Levels that would turn a picture into distances have no meaning for it.
+TEST_F(DepthSamples, BufferStaysOneWhateverTheLevels) {
+  frame.settings.depthMode = frame.settings.invertedLevels = true;
+  EXPECT_EQ(Sampled({{AddPlane(0, 0, -4), 0}}, 0), (Depths{{-4, 0}}));
+}
+
 TEST_F(DepthSamples, PictureHoldsDistances) {
   frame.settings.invertedLevels = true;
   const FacetRef wall = AddPlane(0, 0, -0.125), nearer = AddPlane(0, 0, -0.5);

@@ -389,8 +389,7 @@ TEST_F(OutputPictures, FormatsThatAreMissingStopTheRun) {
   const struct {
     bool FrameSettings::*wanted;
     const char* message;
-  } cases[] = {{&FrameSettings::depthMode, "This version of Pellix cannot render shadow buffers yet."},
-               {&FrameSettings::effectOutput, "This version of Pellix cannot write effect data yet."},
+  } cases[] = {{&FrameSettings::effectOutput, "This version of Pellix cannot write effect data yet."},
                {&FrameSettings::movieOutput, "This version of Pellix cannot write movies yet."},
                {&FrameSettings::pictOutput, "This version of Pellix cannot write PICT files yet."}};
   for (const auto& test : cases) {

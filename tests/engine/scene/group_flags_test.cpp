@@ -49,21 +49,21 @@ class GroupFlags : public testing::Test {
 
 TEST_F(GroupFlags, ShadowsFallOnGroupsThatTakeThem) {
   constexpr uint32_t kLevel3 = 2 << 8, kLevel2 = 1 << 8;
-  constexpr uint32_t kAll = kFeatureNearShadows | kFeatureShadows | kFeaturePlaneShadows |
+  constexpr uint32_t kAll = kFeatureCastsShadows | kFeatureShadows | kFeaturePlaneShadows |
                             kFeatureShadowOpacity | kFeatureShadowDarkening | kFeatureFootprints;
   const struct {
     uint32_t attributes, expected;
   } cases[] = {
-      {kLevel3, kFeatureNearShadows | kFeatureShadows | kFeatureFootprints},
+      {kLevel3, kFeatureCastsShadows | kFeatureShadows | kFeatureFootprints},
       {kLevel3 | kAttributeNoShadow, kFeatureShadows | kFeatureFootprints},
       {kLevel3 | kAttributePlaneShadows,
-       kFeatureNearShadows | kFeatureShadows | kFeaturePlaneShadows | kFeatureFootprints},
-      {kLevel3 | kAttributeUnshadowed, kFeatureNearShadows},
+       kFeatureCastsShadows | kFeatureShadows | kFeaturePlaneShadows | kFeatureFootprints},
+      {kLevel3 | kAttributeUnshadowed, kFeatureCastsShadows},
       {kLevel3 | kAttributeShadowCatcher | kAttributePlaneShadows,
-       kFeatureNearShadows | kFeatureShadowOpacity | kFeatureFootprints},
+       kFeatureCastsShadows | kFeatureShadowOpacity | kFeatureFootprints},
       {kLevel3 | kAttributeShadowCatcher | kAttributeUnshadowed,
-       kFeatureNearShadows | kFeatureShadowDarkening | kFeatureFootprints},
-      {kLevel2 | kAttributeShadowCatcher, kFeatureNearShadows},
+       kFeatureCastsShadows | kFeatureShadowDarkening | kFeatureFootprints},
+      {kLevel2 | kAttributeShadowCatcher, kFeatureCastsShadows},
   };
   for (const auto& c : cases) {
     AttributeRec attributes;
@@ -246,7 +246,7 @@ TEST_F(GroupFlags, TermsThatChangeFromSampleToSample) {
   EXPECT_TRUE(group->featureFlags & kFeatureTranslucency);
 
   attributes = {};
-  attributes.materialFlags = kMaterialSpecularShape | kMaterialFresnelReflection;
+  attributes.materialFlags = kMaterialDullInside | kMaterialFresnelReflection;
   group = FinishedGroup(attributes);
   EXPECT_EQ(group->channels, kChannelSpecularShape | kChannelReflectivity);
   EXPECT_EQ(group->highlightCutoff, 0);

@@ -53,7 +53,7 @@ TEST_F(GroupGeometry, FacetsAreStoredWholeSplitOrAsOutlines) {
     RrtnAddVertex(&group, 3, 3, 5);
     RrtnAddVertex(&group, 0, 3, 5 + test.height);
     group.flags = test.flags;
-    frame.needsRayTracer = test.rayTracer;
+    frame.settings.rayTracing = test.rayTracer;
     frame.counters.bentFacets = 0;
     FacetRec facet = Corners(test.vertexCount);
     RrtnAddFacet(&group, facet, test.vertexCount, test.split);

@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <memory>
 
+#include "engine/raytracing/ray_tracer.h"
 #include "tests/engine/shading/lit_surface.h"
 
 namespace engine {
@@ -119,6 +121,22 @@ TEST(LightContribution, LightsMayBeSwitchedOff) {
   EXPECT_TRUE(IsLit(surface, light));
   light.number = 10;
   EXPECT_FALSE(IsLit(surface, light));
+}
+
+TEST(LightContribution, SomeLightsShowInReflectionsOnly) {
+  LitSurface surface;
+  LightRec& light = surface.AddLight(0, 0, 2);
+  light.flags2 = 4 << 6;
+  frame.globalIllumination = true;
+  EXPECT_FALSE(IsLit(surface, light));
+  const auto ray = std::make_unique<RayContextRec>();
+  rayTracer.contexts = ray.get();
+  rayTracer.depth = 1;
+  for (const uint32_t kind : {kReflectionRay, kRefractionRay, kShaderRay}) {
+    ray->kind = kind;
+    EXPECT_EQ(IsLit(surface, light), kind != kShaderRay);
+  }
+  rayTracer = RayTracer();
 }
 
 TEST(LightContribution, AnswersTheSameQuestionFromMemory) {

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "engine/raytracing/inside_lists.h"
 #include "engine/raytracing/sample_rays.h"
 #include "tests/engine/shading/lit_surface.h"
 
@@ -159,27 +160,6 @@ TEST(SampleRays, WithoutRaysASampleOnlyTransmits) {
   surface.material.opacity = 0;
   EXPECT_FALSE(RaytTraceSample(surface.sample));
   EXPECT_EQ(surface.sample.transmission.red, 1);
-}
-
-TEST(SampleRays, InsideListForgetsTheOldestOfTooManyObjects) {
-  LitSurface surface;
-  std::deque<GroupRec> groups(100);
-  ShadingSampleRec& sample = surface.sample;
-  RaytInitInsideLists(sample);
-  for (GroupRec& group : groups) {
-    sample.group = &group;
-    group.material.refractionIndex = 1 + float(&group - &groups[0]);
-    EXPECT_FALSE(RaytPrepareInsideLists(sample));
-    RaytCopyInsideList(sample.insideList, sample.crossedList);
-  }
-  EXPECT_EQ(sample.insideList.count, 99u);
-  EXPECT_EQ(sample.insideList.media[0].refractiveIndex, 1.0003f);
-  EXPECT_EQ(sample.insideList.media[1].group, &groups[1]);
-  sample.group = &groups[2];
-  EXPECT_TRUE(RaytPrepareInsideLists(sample));
-  EXPECT_EQ(sample.crossedList.count, 98u);
-  EXPECT_EQ(sample.crossedList.media[2].group, &groups[3]);
-  EXPECT_EQ(sample.crossedList.media[98].group, &groups[99]);
 }
 
 }  // namespace

@@ -3,6 +3,8 @@
 #include <cmath>
 
 #include "engine/scene/packed_color.h"
+#include "engine/shading/shadow_settings.h"
+#include "engine/surfaces/projection.h"
 #include "tests/engine/shading/one_facet.h"
 
 using namespace engine;
@@ -117,6 +119,45 @@ TEST_F(SampleShading, VertexColorsCanCarryLight) {
   EXPECT_NEAR(middle.red, 100, 1);
   EXPECT_NEAR(middle.green, 100, 1);
   EXPECT_NEAR(middle.blue, 0, 1);
+}
+
+// Shadow buffers are looked up over the whole block, whichever of its samples is shaded.
+TEST_F(SampleShading, ShadowsGetTheCornersOfTheBlock) {
+  ShadowSettingsRec settings;
+  LightRec light;
+  light.shadow = &settings;
+  lights.first = &light;
+  group.featureFlags = kFeatureFootprints | kFeaturePlaneShadows;
+  group.shadingResolution = 2;
+  UsePerspective();
+  facet.depthPlane[0] = 1e-3;
+  for (const bool again : {false, true}) {
+    PrepareFacetShading(band);
+    constexpr int32_t kBlocks[][2] = {{6, 4}, {8, 4}, {10, 4}, {2, 6}, {6, 6}, {8, 8}};
+    for (const auto& [column, row] : kBlocks) {
+      SCOPED_TRACE(testing::Message() << again << ' ' << column << ' ' << row);
+      ShadeSample(band, column + 1, row, column, row);
+      const int32_t corners[4][2] = {
+          {column, row}, {column, row - 2}, {column - 2, row - 2}, {column - 2, row}};
+      for (int i = 0; i < 4; ++i) {
+        const Point expected = ClcsProjectOnFacetPlane(facet, corners[i][0], corners[i][1]);
+        const Point& corner = band.sample.pixelQuad[i];
+        const double tolerance = i == 2 ? 1 : 0;  // made from the others
+        EXPECT_NEAR(corner.x, expected.x, tolerance);
+        EXPECT_NEAR(corner.y, expected.y, tolerance);
+        EXPECT_NEAR(corner.z, expected.z, tolerance);
+      }
+    }
+    facet.depthPlane[1] = 1e-3;  // as if it were the next facet, from the block where this one ended
+  }
+  EXPECT_TRUE(band.sample.flags & kFeaturePlaneShadows);
+
+  SetCorners({{0, 0, -0.1}, {16, 0, -0.1}});  // a line has no plane to compare with
+  group.flags |= kGroupPolylines | kGroupSolidLines | kGroupHasNormals;
+  PrepareFacetShading(band);
+  EXPECT_TRUE(band.switches.lit);
+  EXPECT_FALSE(band.sample.flags & kFeaturePlaneShadows);
+  lights = {};
 }
 
 }  // namespace

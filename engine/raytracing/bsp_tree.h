@@ -1,0 +1,43 @@
+#pragma once
+
+#include <algorithm>
+
+#include "engine/raytracing/ray_context.h"
+#include "engine/scene/light_record.h"
+
+// A tree of boxes over all facets of the frame, and the questions that rays ask it.
+namespace engine {
+
+void RaytBuildBsp();
+void ForgetBsp();
+
+// The length of the way across the scene, and a little more.
+double MaximumRayLength();
+
+// The nearest facet that the ray hits goes into `hit`, and the media behind it into the sample's second list.
+bool RaytTraceNearest(RayContextRec& ray);
+
+// Whether something blocks the ray on its way to the light. What lets light through dims `passing`.
+bool RaytTraceShadow(RayContextRec& ray, const LightRec& light, Color3& passing);
+
+// For a point in the facet's plane.
+bool RaytPointInFacet(const FacetRec& facet, const Point& point, FacetPlace& place);
+
+// The parts of a ray from `entry` to `exit` that lie within a box; false when none does.
+inline bool RaytClipRayToBox(const Point& origin, const Point& direction, const Point& minimum,
+                             const Point& maximum, double& entry, double& exit) {
+  for (const auto axis : {&Point::x, &Point::y, &Point::z}) {
+    const bool isBetween = origin.*axis >= minimum.*axis && origin.*axis <= maximum.*axis;
+    if (direction.*axis == 0 && isBetween) continue;
+    const double slope = 1 / direction.*axis;
+    const double a = (minimum.*axis - origin.*axis) * slope, b = (maximum.*axis - origin.*axis) * slope;
+    entry = std::max(entry, std::min(a, b));
+    exit = std::min(exit, std::max(a, b));
+  }
+  return entry <= exit;
+}
+
+// Light after a surface of that opacity, which lets a colour through. False when too little is left to count.
+bool DimLight(Color3& light, float opacity, const Color3& transmission);
+
+}  // namespace engine

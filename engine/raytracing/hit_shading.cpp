@@ -1,0 +1,129 @@
+#include "engine/raytracing/hit_shading.h"
+
+#include <algorithm>
+
+#include "engine/raytracing/hit_maps.h"
+#include "engine/raytracing/hit_setup.h"
+#include "engine/raytracing/sample_rays.h"
+#include "engine/runtime/color_math.h"
+#include "engine/runtime/frame_state.h"
+#include "engine/runtime/run_state.h"
+#include "engine/runtime/vector_math.h"
+#include "engine/shading/background_colors.h"
+#include "engine/shading/illumination.h"
+#include "engine/shading/light_contribution.h"
+#include "engine/shading/visible_light.h"
+
+namespace engine {
+
+// ---- Between the ray's start and its end ----
+
+static void ApplyRayFog(ShadingSampleRec& sample) {
+  const float amount = std::min(FogAmount(sample.fogDistance), 1.0f);
+  if (amount <= 0) return;
+  const bool inGlowPass = run.animation.glowGroup != 0;  // in which fog only hides the glow
+  sample.color = Blend(sample.color, inGlowPass ? Color3() : frame.environment.fogColor, amount);
+}
+
+static void AddLightOnTheWay(RayContextRec& ray) {
+  const VisibleLight light = LightAlongRay(VolumeRay::traced, ray.origin, ray.hit.point);
+  ray.sample.color = Blend(ray.sample.color, light.glow, light.opacity) + light.volume;
+}
+
+// ---- Hits ----
+
+static void LightHit(ShadingSampleRec& sample) {
+  if (sample.group->renderingLevel > 1) {
+    PrepareSampleLighting(sample);
+    if (RaytTraceSample(sample)) IlluminateSample(sample);
+    return;
+  }
+  // Its facets were lit before the frame was rendered.
+  if (sample.flags & kFeaturePremultiplied) PremultiplyMaterialOpacity(sample);
+  RaytTraceSample(sample);
+  ShowPlainColor(sample);
+}
+
+void RaytShadeHit(RayContextRec& ray) {
+  SetUpHit(ray);
+  ShadingSampleRec& sample = ray.sample;
+  const GroupRec& group = *sample.group;
+  if (lights.firstMap) SampleLightMapsAtHit(ray);
+  if (group.maps) {
+    SampleTextureMapsAtHit(ray);
+    SampleReflectionMapsAtHit(ray);
+  }
+  LightHit(sample);
+  if (run.animation.glowGroup != 0) AddLuminousColor(sample);
+  if (group.flags & kGroupTransparent) AddWhatLiesBehind(sample);
+  if (sample.flags & kFeatureFog) ApplyRayFog(sample);
+  if (frame.visibleVolumes) AddLightOnTheWay(ray);
+}
+
+// ---- The background ----
+
+void RaytBackground(RayContextRec& ray) {
+  ShadingSampleRec& sample = ray.sample;
+  sample.alpha = 1;
+  sample.color = {};
+  if (run.animation.glowGroup != 0) return;
+
+  constexpr double kFarAway = 1e100;
+  Point direction = ray.direction;
+  Normalize3d(direction.x, direction.y, direction.z);
+  Vec3 towards;
+  sample.color = BackgroundForRay(Vec3FromPoint(towards, direction));
+  if (!frame.visibleVolumes) return;
+  PointScale(ray.hit.point, direction, kFarAway);
+  AddLightOnTheWay(ray);
+}
+
+// ---- Shadow rays ----
+
+// How much of the group's shadow falls on the sample that asks. With a range it fades on its way.
+static float ShadowShare(const RayContextRec& ray, const GroupRec& group, const LightRec& light) {
+  if (!(group.featureFlags & kFeatureCastsShadows) || ShdwLightExcludedFromGroup(group, light)) return 0;
+  if (!(light.flags & kLightShadowRange)) return 1;
+  Point way;
+  PointSubtract(way, ray.hit.point, ray.sample.parent->surfacePoint);
+  return std::max(1 - float(PointLength(way)) * light.inverseShadowRange, 0.0f);
+}
+
+// Whether the group lets more light through in one place than in another.
+static bool VariesInTransparency(const GroupRec& group) {
+  constexpr uint32_t kByColor = kFeatureAlphaOpacity | kFeatureSurfaceTransparency;
+  constexpr uint32_t kByMaps = kChannelTransparency | kChannelOpacity;
+  return group.material.falloffPower != 0 || group.featureFlags & kByColor ||
+         (group.maps && group.channels & kByMaps);
+}
+
+static void SetUpTransparency(RayContextRec& ray, const GroupRec& group) {
+  if (!VariesInTransparency(group)) return TakeMaterial(ray);
+  SetUpHit(ray);
+  if (group.maps) SampleTextureMapsAtHit(ray);
+}
+
+static bool IsOpaque(const ShadingSampleRec& sample) {
+  const Color3& passing = sample.transmission;
+  return sample.opacity >= 1 && passing.red <= 0 && passing.green <= 0 && passing.blue <= 0;
+}
+
+bool RaytFilterShadowHit(RayContextRec& ray, const LightRec& light) {
+  ShadingSampleRec& sample = ray.sample;
+  const GroupRec& group = *ray.hit.facet->group;
+  const float share = ShadowShare(ray, group, light);
+  if (share == 0 || !(group.flags & kGroupTransparent)) {
+    sample.opacity = share;
+    sample.transmission = {};
+    return !IsOpaque(sample);
+  }
+  sample.secondaryFlag = 0;  // shaders may neither trace rays nor ask for light
+  SetUpTransparency(ray, group);
+  FinishMaterial(sample);
+  sample.opacity *= share;
+  SampleTransparency(sample);
+  sample.secondaryFlag = 1;
+  return !IsOpaque(sample);
+}
+
+}  // namespace engine

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "engine/scene/group_records.h"
+#include "engine/scene/shading_sample.h"
+
+namespace engine {
+
+// A ray hits the groups that share a bit of its kind.
+enum RayKind : uint32_t {
+  kShadowRay = kGroupCastsShadows,
+  kReflectionRay = kGroupReflected,
+  kRefractionRay = kGroupRefracted,  // bent or straight, through the surface
+  kRefractionInReflection = kReflectionRay | kRefractionRay,
+  kShaderRay = kShadowRay | kReflectionRay | kRefractionRay,
+};
+
+// A place in one of the triangles of a facet, whose corners are the facet's vertices 0, `lastVertex` - 1 and
+// `lastVertex`. The last two weigh u and v, the first one the rest.
+struct FacetPlace {
+  uint32_t lastVertex = 2;
+  double u = 0, v = 0;
+};
+
+struct RayHit : FacetPlace {
+  FacetRec* facet = nullptr;
+  double distance = 0;  // in lengths of the ray's direction
+  Point point;
+};
+
+// A ray, and the sample that shades what it hits.
+struct RayContextRec {
+  Point origin;
+  Point direction;
+  double length = 0;  // how far it goes, in lengths of the direction
+  uint32_t kind = 0;  // RayKind
+  const FacetRec* startFacet = nullptr;
+  const FacetRec* skipFacet = nullptr;  // never hit
+  bool checksNeighbors = false;         // smooth neighbours of the start facet are not hit either
+  RayHit hit;
+
+  ShadingSampleRec sample;
+  MaterialRec material;  // the sample's working copy
+};
+
+}  // namespace engine

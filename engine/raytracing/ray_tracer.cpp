@@ -1,0 +1,138 @@
+#include "engine/raytracing/ray_tracer.h"
+
+#include <algorithm>
+#include <new>
+
+#include "common/four_char_code.h"
+#include "engine/lighting/caustics.h"
+#include "engine/raytracing/bsp_tree.h"
+#include "engine/runtime/error_state.h"
+#include "engine/runtime/frame_state.h"
+#include "engine/scene/light_record.h"
+#include "engine/shading/sample_defaults.h"
+
+namespace engine {
+
+constexpr uint32_t kTag = FourCC("RAYT");
+
+void RaytReportNoMemory(uint64_t size) { ReportOutOfMemory(kTag, 2, int64_t(size)); }
+
+// ---- The frame ----
+
+static void AllocateContexts() {
+  const uint64_t count = uint64_t{rayTracer.limit} + 1;
+  const uint64_t size = count * sizeof(RayContextRec);
+  rayTracer.contexts = static_cast<RayContextRec*>(EngineAlloc(size));
+  if (!rayTracer.contexts) return ReportOutOfMemory(kTag, 8, int64_t(size));
+
+  const uint64_t slotSize = frame.counters.projectedMaps * sizeof(AlphaColor);
+  for (uint64_t i = 0; i < count; ++i) {
+    RayContextRec& ray = *new (&rayTracer.contexts[i]) RayContextRec();
+    SetSampleDefaults(ray.sample);
+    ray.sample.material = &ray.material;
+    if (slotSize == 0) continue;
+    ray.sample.lightSlots = static_cast<AlphaColor*>(EngineAlloc(slotSize));
+    if (!ray.sample.lightSlots) return ReportOutOfMemory(kTag, 11, int64_t(slotSize));
+  }
+}
+
+static void AllocateCrossedGroups() {
+  rayTracer.crossed = EngineNew<CrossedGroups>();
+  if (!rayTracer.crossed) ReportOutOfMemory(kTag, 10, sizeof(CrossedGroups));
+}
+
+static void PrepareCaustics() {
+  if (CausticsNeeded()) ReportMissingFeature("focus light through glass");
+}
+
+// Pixels with one sample have no cells.
+static void AllocateCells() {
+  if (!frame.settings.oversampling) return;
+  const int32_t width = frame.settings.sampleRect.width;
+  const auto allocate = [width](auto& table, uint32_t layerCount, int32_t errorNumber) {
+    if (!table.Allocate(width, layerCount)) ReportOutOfMemory(kTag, errorNumber, int64_t(table.Size()));
+  };
+  allocate(rayTracer.rayCells, 1, 11);
+  if (frame.counters.tracedShadowLights > 0) {
+    allocate(rayTracer.shadowCells, frame.counters.tracedShadowLights, 12);
+  }
+}
+
+void RaytReset() {
+  rayTracer = RayTracer();
+  ForgetBsp();
+  frame.globalIllumination = frame.indirectLightPass = frame.gathering = false;
+}
+
+void RaytSetup(uint32_t recursion, uint32_t) {
+  // Each ray of a tree takes some of the machine's stack. This many never weigh enough to be seen.
+  constexpr uint32_t kMostRays = 256;
+  if (!frame.settings.rayTracing || !frame.needsRayTracer) return;
+  rayTracer.limit = std::min(recursion, kMostRays);
+  for (const auto step :
+       {AllocateContexts, AllocateCrossedGroups, RaytBuildBsp, PrepareCaustics, AllocateCells}) {
+    if (!errors.AbortFlag) step();
+  }
+}
+
+// ---- Contexts ----
+
+RayContextRec* RaytPushContext() {
+  if (rayTracer.depth >= rayTracer.limit) return nullptr;
+  return &rayTracer.contexts[rayTracer.depth++];
+}
+
+RayContextRec* RaytPushContextClamped() {
+  if (!rayTracer.contexts) return nullptr;
+  return &rayTracer.contexts[std::min(rayTracer.depth++, rayTracer.limit)];
+}
+
+void RaytPopContext() { --rayTracer.depth; }
+
+RayContextRec& RaytShadowContext() { return rayTracer.contexts[rayTracer.limit]; }
+
+void BeginRay(RayContextRec& ray, ShadingSampleRec& parent, uint32_t kind) {
+  ray.origin = parent.surfacePoint;
+  ray.length = MaximumRayLength();
+  ray.kind = kind;
+  ray.startFacet = ray.skipFacet = parent.facet;
+  ray.checksNeighbors = false;
+  ray.hit = RayHit();
+
+  ShadingSampleRec& sample = ray.sample;
+  sample.parent = &parent;
+  sample.sampleX = parent.sampleX;
+  sample.sampleY = parent.sampleY;
+  sample.sampleColumn = parent.sampleColumn;
+  sample.sampleRow = parent.sampleRow;
+  sample.pixelColumn = parent.pixelColumn;
+  sample.pixelRow = parent.pixelRow;
+  sample.firstPass = parent.firstPass;
+  sample.rayFactor = 1;
+}
+
+// ---- Kinds of rays ----
+
+static uint32_t CodeOf(const RayContextRec& ray) {
+  if ((ray.kind & kShaderRay) == kShaderRay) return 6;
+  if (ray.kind & kRefractionRay) return 4;
+  if (ray.kind & kReflectionRay) return 3;
+  return ray.kind & kShadowRay ? 5 : 13;
+}
+
+uint32_t RaytRayKindOfSample(const ShadingSampleRec& sample) {
+  if (frame.gathering) return 8;
+  if (rayTracer.contexts) {
+    const RayContextRec& shadow = RaytShadowContext();
+    if (&sample == &shadow.sample) return CodeOf(shadow);
+    if (rayTracer.depth > 0) {
+      const RayContextRec& top = rayTracer.contexts[std::min(rayTracer.depth - 1, rayTracer.limit)];
+      if (&sample == &top.sample) return CodeOf(top);
+    }
+  }
+  return 13;
+}
+
+uint32_t RaytCurrentRayKind() { return rayTracer.depth == 0 ? 0 : CodeOf(rayTracer.contexts[0]); }
+
+}  // namespace engine

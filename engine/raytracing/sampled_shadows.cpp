@@ -1,0 +1,38 @@
+#include "engine/raytracing/ray_tracer.h"
+#include "engine/raytracing/shadow_steps.h"
+#include "engine/runtime/color_math.h"
+#include "engine/surfaces/projection.h"
+
+namespace engine {
+
+static bool AreSharable(const Color3& a, const Color3& b, const Color3& c, const Color3& d) {
+  return AreAlike(0.75f, a, b, c, d);
+}
+
+bool RaytSubsampledShadow(ShadingSampleRec& sample, LightRec& light) {
+  const auto trace = [&](int32_t column, int32_t row) {
+    const Point start = ClcsProjectOnFacetPlane(*sample.facet, column, row);
+    Color3 passing = light.sample.color;
+    return RaytShadowRay(sample, light, start, ShadowRayTarget(light, start), passing) ? passing : Color3();
+  };
+  Color3 sum;
+  uint32_t count = 0;
+  const auto add = [&](const Color3& passing) {
+    sum += passing;
+    ++count;
+  };
+  ForEachCell(sample, [&](const RayCell& cell) {
+    bool isShared = false;
+    Color3 last;
+    if (cell.Covers(0, 0)) {
+      add(last = trace(cell.lastColumn, cell.lastRow));
+      rayTracer.shadowCells.Keep(cell, light.subSampleIndex, last);
+      isShared = rayTracer.shadowCells.Agrees(cell, light.subSampleIndex, AreSharable);
+    }
+    cell.ForEachOther([&](int32_t column, int32_t row) { add(isShared ? last : trace(column, row)); });
+  });
+  light.sample.color = sum * (1 / float(count));
+  return LargestPart(sum) > 0;
+}
+
+}  // namespace engine

@@ -1,0 +1,162 @@
+#include "engine/raytracing/secondary_rays.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/raytracing/bsp_tree.h"
+#include "engine/raytracing/hit_shading.h"
+#include "engine/raytracing/inside_lists.h"
+#include "engine/raytracing/ray_tracer.h"
+#include "engine/runtime/color_math.h"
+#include "engine/runtime/vector_math.h"
+
+namespace engine {
+
+// ---- What a ray counts ----
+
+static float Greatest(const Color3& color) { return std::max({color.red, color.green, color.blue}); }
+
+// The share that the ray has in the picture, in all and by colour. False when it is not worth tracing.
+static bool Weigh(RayContextRec& ray, const ShadingSampleRec& from, float weight, const Color3& color) {
+  ray.sample.rayWeight = weight * from.rayFactor;
+  ray.sample.rayWeightColor = color * from.rayFactor;
+  return ray.sample.rayWeight > kLeastRayWeight;
+}
+
+// ---- Where it goes ----
+
+static Point LineOfSight(const ShadingSampleRec& sample) {
+  return {-double(sample.eye.x), -double(sample.eye.y), -double(sample.eye.z)};
+}
+
+static Point Mirrored(const Point& direction, const Point& normal) {
+  const double twice = 2 * PointDot(direction, normal);
+  return {direction.x - twice * normal.x, direction.y - twice * normal.y, direction.z - twice * normal.z};
+}
+
+// By Snell's law, with the quotient of the refractive indices before and behind the surface. False when the
+// surface lets nothing through at that angle.
+static bool Refract(Point& direction, const Point& normal, double ratio) {
+  const double cosine = PointDot(direction, normal);
+  const double square = 1 - ratio * ratio * (1 - cosine * cosine);
+  if (!(square >= 0)) return false;
+  const double along = std::copysign(std::sqrt(square), cosine) - ratio * cosine;
+  direction = {ratio * direction.x + along * normal.x, ratio * direction.y + along * normal.y,
+               ratio * direction.z + along * normal.z};
+  return true;
+}
+
+// ---- The media around it ----
+
+static void TravelIn(RayContextRec& ray, const InsideList& media, float refractiveIndex) {
+  RaytCopyInsideList(ray.sample.insideList, media);
+  ray.sample.mediumIndex = refractiveIndex;
+}
+
+void TravelBefore(RayContextRec& ray, const ShadingSampleRec& sample) {
+  TravelIn(ray, sample.insideList, sample.mediumIndex);
+}
+
+bool TravelBehind(RayContextRec& ray, ShadingSampleRec& sample) {
+  InsideList& media = sample.crossedList;
+  InsideList::Medium& last = media.media[media.count];
+  const bool entersObject = last.group == sample.group;
+  if (entersObject) last.refractiveIndex = sample.material->refractionIndex;  // maps may have changed it
+  TravelIn(ray, media, last.refractiveIndex);
+  return entersObject;
+}
+
+// From inside, surfaces neither reflect nor, if their material says so, shine.
+static void ShowInnerSide(ShadingSampleRec& sample) {
+  sample.material->reflectivity = {};
+  if (sample.material->flags & kMaterialDullInside) sample.flags |= kFeatureNoSpecular;
+}
+
+// ---- What it brings back ----
+
+static bool FindHit(RayContextRec& ray) { return MayTrace() && RaytTraceNearest(ray); }
+
+// The object takes half of the light over each of its absorption thicknesses.
+static void Absorb(RayContextRec& ray, ShadingSampleRec& sample) {
+  if (!(sample.material->flags & kMaterialOpacityApplied)) return;
+  const auto distance = float(ray.hit.distance);
+  sample.pathLength += distance;
+  ++sample.pathCount;
+  ray.sample.rayFactor = std::exp2(-distance / sample.material->absorptionThickness);
+}
+
+static uint32_t KindThroughSurface(const RayContextRec& ray) {
+  const RayContextRec* const first = rayTracer.contexts;
+  const bool isReflected =
+      std::any_of(first, &ray, [](const RayContextRec& before) { return before.kind & kReflectionRay; });
+  return isReflected ? kRefractionInReflection : kRefractionRay;
+}
+
+static void LookThrough(RayContextRec& ray, ShadingSampleRec& sample, bool entersObject, Color3& sum) {
+  BeginRay(ray, sample, KindThroughSurface(ray));
+  if (FindHit(ray)) {
+    if (entersObject) Absorb(ray, sample);
+    RaytShadeHit(ray);
+  } else {
+    RaytBackground(ray);
+  }
+  sum += ray.sample.color;
+}
+
+// ---- The rays ----
+
+void RaytReflect(RayContextRec& ray, ShadingSampleRec& sample, Color3& sum) {
+  const Color3 weight = sample.rayWeightColor * sample.material->reflectivity * sample.opacity;
+  if (!Weigh(ray, sample, Greatest(weight), weight)) return;
+  const GroupRec& group = *sample.group;
+  BeginRay(ray, sample, kReflectionRay);
+  ray.direction = Mirrored(LineOfSight(sample), PointFromVec3(sample.normal));
+  ray.checksNeighbors = group.facingMode == 0 && group.flags & kGroupHasNormals;
+  TravelBefore(ray, sample);
+
+  const bool mapsOnly = sample.flags & kFeatureReflectsRays;  // rays only find what hides the surroundings
+  if (FindHit(ray)) {
+    if (mapsOnly) return;
+    RaytShadeHit(ray);
+  } else if (group.mapFlags & kMapsReflect) {
+    sum += sample.reflection;
+    return;
+  } else {
+    RaytBackground(ray);
+  }
+  sum += ray.sample.color;
+}
+
+void RaytRefract(RayContextRec& ray, ShadingSampleRec& sample, Color3& sum) {
+  bool entersObject = TravelBehind(ray, sample);
+  const double before = sample.mediumIndex, after = ray.sample.mediumIndex;
+  const Point normal = PointFromVec3(sample.normal);
+  ray.direction = LineOfSight(sample);
+  if (before != after && !Refract(ray.direction, normal, before / after)) {
+    ray.direction = Mirrored(ray.direction, normal);
+    TravelBefore(ray, sample);
+    entersObject = false;
+  }
+
+  sample.flags &= ~kFeatureNoSpecular;
+  Color3 weight = sample.rayWeightColor;
+  float total = sample.rayWeight;
+  if (entersObject) {
+    weight *= sample.transmission;
+    total = 0.299f * weight.red + 0.587f * weight.green + 0.114f * weight.blue;
+  } else {
+    ShowInnerSide(sample);
+  }
+  if (Weigh(ray, sample, total, weight)) LookThrough(ray, sample, entersObject, sum);
+}
+
+void RaytTransmit(RayContextRec& ray, ShadingSampleRec& sample, Color3& sum) {
+  const bool entersObject = TravelBehind(ray, sample);
+  ray.direction = LineOfSight(sample);
+  sample.flags &= ~kFeatureNoSpecular;
+  if (!entersObject) ShowInnerSide(sample);
+  const Color3 weight = sample.rayWeightColor * sample.transmission;
+  if (Weigh(ray, sample, Greatest(weight), weight)) LookThrough(ray, sample, entersObject, sum);
+}
+
+}  // namespace engine

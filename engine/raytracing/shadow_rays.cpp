@@ -1,0 +1,74 @@
+#include "engine/raytracing/shadow_rays.h"
+
+#include "engine/raytracing/bsp_tree.h"
+#include "engine/raytracing/hit_shading.h"
+#include "engine/raytracing/inside_lists.h"
+#include "engine/raytracing/ray_tracer.h"
+#include "engine/raytracing/shadow_steps.h"
+#include "engine/runtime/vector_math.h"
+
+namespace engine {
+
+RayContextRec& BeginShadowRay(ShadingSampleRec& sample, const Point& start, const Point& target) {
+  // A surface that the light lies in does not stand before it.
+  constexpr double kWayToLight = 1 - 1e-6;
+  RayContextRec& ray = RaytShadowContext();
+  BeginRay(ray, sample, kShadowRay);
+  ray.origin = start;
+  PointSubtract(ray.direction, target, start);
+  ray.length = kWayToLight;
+  return ray;
+}
+
+bool PassSurface(RayContextRec& ray, const LightRec& light, Color3& passing) {
+  return RaytFilterShadowHit(ray, light) && DimLight(passing, ray.sample.opacity, ray.sample.transmission);
+}
+
+void GoOnBehindSurface(RayContextRec& ray, const Point& target) {
+  ray.origin = ray.hit.point;
+  ray.skipFacet = ray.hit.facet;
+  PointSubtract(ray.direction, target, ray.origin);
+  RaytCopyInsideList(ray.sample.insideList, ray.sample.crossedList);
+}
+
+// Shadows of this light fade with their distance from what throws them.
+static bool TraceWithinRange(RayContextRec& ray, const LightRec& light, Color3& passing) {
+  const double distance = PointLength(ray.direction);
+  if (distance > light.shadowRange) PointScale(ray.direction, ray.direction, light.shadowRange / distance);
+  const Point end{ray.origin.x + ray.direction.x, ray.origin.y + ray.direction.y,
+                  ray.origin.z + ray.direction.z};
+  RaytCopyInsideList(ray.sample.insideList, ray.sample.parent->insideList);
+  while (RaytTraceNearest(ray)) {
+    if (!PassSurface(ray, light, passing)) return false;
+    GoOnBehindSurface(ray, end);
+  }
+  return true;
+}
+
+bool RaytShadowRay(ShadingSampleRec& sample, const LightRec& light, const Point& start, const Point& target,
+                   Color3& passing) {
+  if (light.flags2 & kLightTranslucency) return RaytAreaLightShadow(sample, light, start, target, passing);
+  const GroupRec& group = *sample.group;
+  RayContextRec& ray = BeginShadowRay(sample, start, target);
+  ray.checksNeighbors = group.facingMode == 0 && group.flags & kGroupHasNormals;
+  return light.flags & kLightShadowRange ? TraceWithinRange(ray, light, passing)
+                                         : !RaytTraceShadow(ray, light, passing);
+}
+
+Point ShadowRayTarget(const LightRec& light, const Point& start) {
+  if (!(light.flags & kLightParallel)) return light.position;
+  Point way;
+  PointScale(way, light.direction, MaximumRayLength());
+  return {start.x + way.x, start.y + way.y, start.z + way.z};
+}
+
+static bool RaytLightShadowRay(LightRec& light, ShadingSampleRec& sample) {
+  const Point& start = sample.surfacePoint;
+  return RaytShadowRay(sample, light, start, ShadowRayTarget(light, start), light.sample.color);
+}
+
+bool RaytShadowTest(ShadingSampleRec& sample, LightRec& light) {
+  return HasCells(sample) ? RaytSubsampledShadow(sample, light) : RaytLightShadowRay(light, sample);
+}
+
+}  // namespace engine

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "engine/raytracing/ray_context.h"
+#include "engine/scene/light_record.h"
+
+// What shadow rays of all kinds of lights are made of. Each dims the light that it is given, and returns
+// whether some arrives; else the light is left in any state.
+namespace engine {
+
+// From a point of the sample's surface towards the light.
+bool RaytShadowRay(ShadingSampleRec& sample, const LightRec& light, const Point& start, const Point& target,
+                   Color3& passing);
+Point ShadowRayTarget(const LightRec& light, const Point& start);
+
+// Volumes dim the light on its way through them.
+bool RaytAreaLightShadow(ShadingSampleRec& sample, const LightRec& light, Point start, const Point& target,
+                         Color3& passing);
+
+// The mean over the samples of a shading block.
+bool RaytSubsampledShadow(ShadingSampleRec& sample, LightRec& light);
+
+// Smooth facets are flat, and would throw their own shadow where light grazes them. The start of the ray
+// moves up to the round surface that they stand for; false when it need not.
+bool RaytShadowOriginLift(const ShadingSampleRec& sample, Point& start, const Point& direction);
+
+// ---- From surface to surface ----
+
+RayContextRec& BeginShadowRay(ShadingSampleRec& sample, const Point& start, const Point& target);
+bool PassSurface(RayContextRec& ray, const LightRec& light, Color3& passing);  // the one that the ray has hit
+void GoOnBehindSurface(RayContextRec& ray, const Point& target);
+
+}  // namespace engine

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/runtime/shared_tables.h"
+#include "engine/scene/light_record.h"
+
+// Where rays meet the sphere and the cone that a light shows in, and walks along their way through them.
+namespace engine {
+
+struct VolumeSegment {
+  Point from, to;
+};
+
+// A part of a segment or of the line through it, in lengths of the segment.
+struct VolumeRange {
+  double from = 0, to = 1;
+};
+
+Point VolumePointAt(const VolumeSegment& segment, double place);
+VolumeSegment VolumePart(const VolumeSegment& segment, const VolumeRange& range);
+double VolumeSegmentDistance(const Point& point, const VolumeSegment& segment);
+
+// Each leaves of the range what lies inside, and is false when that is nothing.
+bool VolumeClipSphere(const Point& center, double radius, const VolumeSegment& ray, VolumeRange& range);
+bool VolumeClipCone(const LightRec& light, const VolumeSegment& ray, VolumeRange& range);
+// Inside is where a value, which runs from one number to another along the segment, is between two limits.
+bool VolumeClipValue(double from, double to, double lowest, double highest, VolumeRange& range);
+
+// The largest cosine between the axis of the light's cone and what the light sees of the segment.
+float VolumeConeCosine(const LightRec& light, const VolumeSegment& segment);
+
+// Calls visit(place) for so many places at equal distances on a segment. Two random numbers move the first
+// one away from its start and the last one from its end, by up to one step.
+template <class Visit>
+void VolumeMarch(uint32_t steps, Visit visit) {
+  const auto draw = [=] {
+    tables.EngineRandomState = NextRandom(tables.EngineRandomState);
+    return tables.EngineRandomState * 0x1p-32 / steps;
+  };
+  const double first = draw(), last = 1 - draw();
+  const double step = steps > 1 ? (last - first) / (steps - 1) : 0;
+  for (uint32_t i = 0; i < steps; ++i) visit(first + i * step);
+}
+
+}  // namespace engine

@@ -1,0 +1,107 @@
+#include "examples/scene_writer/light.h"
+
+#include "examples/scene_writer/stored_values.h"
+
+namespace scene_writer {
+namespace {
+
+enum Flag : uint32_t {
+  kDistance = 1 << 0,
+  kCone = 1 << 1,
+  kVolume = 1 << 2,
+  kGlow = 1 << 3,
+  kShadowBuffer = 1 << 4,
+  kLine = 1 << 5,
+  kSlide = 1 << 8,
+  kRayShadows = 1 << 16,
+};
+
+// Bits of the light's flags that say what its volume or its glow has.
+struct VisibleFlags {
+  uint32_t noise, shadows, mixesRgb, noFullLength;
+};
+constexpr VisibleFlags kOfVolume = {1 << 24, 1 << 26, 1 << 28, 1 << 22};
+constexpr VisibleFlags kOfGlow = {1 << 23, 1 << 25, 1 << 27, 1 << 21};
+constexpr uint32_t kVolumeAdds = 1u << 31;
+
+uint32_t FlagsOf(const VisibleLight& visible, const VisibleFlags& flags) {
+  return (visible.noise ? flags.noise : 0) | (visible.shadowSteps > 0 ? flags.shadows : 0) |
+         (visible.mixesHues ? 0 : flags.mixesRgb) | (visible.fullLength > 0 ? 0 : flags.noFullLength);
+}
+
+float StoredDistance(const Light& light) { return light.range > 0 ? light.range : -light.referenceDistance; }
+
+uint32_t FlagsOf(const Light& light) {
+  uint32_t flags = 0;
+  const auto set = [&](uint32_t flag, bool on) { flags |= on ? flag : 0; };
+  set(kDistance, StoredDistance(light) != 0);
+  set(kCone, light.cone.has_value());
+  set(kShadowBuffer, light.shadowBuffer.has_value());
+  set(kLine, light.lineTo.has_value());
+  set(kSlide, light.slide.has_value());
+  set(kRayShadows, light.rayShadows.has_value());
+  if (light.volume) flags |= kVolume | FlagsOf(*light.volume, kOfVolume);
+  if (light.glow) flags |= kGlow | FlagsOf(*light.glow, kOfGlow);
+  set(kVolumeAdds, light.volumeAdds);
+  return flags;
+}
+
+void AddNoise(Bytes& out, const Noise& noise) {
+  constexpr uint32_t kClouds = 1, kSmoothLayers = 1;
+  constexpr float kBandContrast = 0, kBandPhase = 0;
+  out.Add(kClouds, noise.roughness, noise.coverage);
+  out.Add(noise.power, noise.least, kBandContrast, noise.contrast, kBandPhase);
+  out.Add(noise.samplesPerUnit, noise.mostSamples, kSmoothLayers, noise.layers - kSmoothLayers);
+  AddMatrix(out, Scaled(1 / noise.size));
+}
+
+// Where the light shows is told by the signs of two other values.
+void AddVisible(Bytes& out, const VisibleLight& visible) {
+  const bool toSurface = visible.kind == VisibleLight::inAirToSurface;
+  const bool isNegative = toSurface || visible.kind == VisibleLight::onSurfaces;
+  AddColor(out, visible.outerColor);
+  AddColor(out, visible.innerColor);
+  out.Add(visible.outerRadius, visible.innerRadius);
+  out.Add(visible.kind == VisibleLight::ring ? 0 : isNegative ? -visible.exponent : visible.exponent);
+  out.Add(toSurface ? -visible.intensity : visible.intensity);
+  if (visible.fullLength > 0) out.Add(visible.fullLength);
+  if (visible.shadowSteps > 0) out.Add(visible.shadowSteps, visible.shadowExponent);
+  if (visible.noise) AddNoise(out, *visible.noise);
+}
+
+void AddShadowBuffer(Bytes& out, const ShadowBuffer& buffer, SharedParts& shared) {
+  const auto share = [](uint8_t channel) { return float(channel) / 255; };
+  const Color& color = buffer.color;
+  out.Add(shared.Reference(buffer.file), buffer.strength);
+  out.Add(share(color.red), share(color.green), share(color.blue));
+  out.Add(buffer.bias, buffer.softness, buffer.blur, buffer.minimumBlur);
+  out.Add(uint32_t(buffer.mostSamples), uint32_t(buffer.fewestSamples));
+}
+
+void AddParts(Bytes& out, const Light& light, SharedParts& shared) {
+  if (StoredDistance(light) != 0) out.Add(StoredDistance(light));
+  if (light.rayShadows) out.Add(uint16_t(light.rayShadows->throughBodies));
+  if (light.cone || light.kind == Light::parallel) out.Add(0.f, 0.f, 0.f, 0.f, 0.f, 0.f);  // unused
+  if (light.cone) out.Add(light.cone->outer, light.cone->inner, light.cone->exponent);
+  if (light.volume) AddVisible(out, *light.volume);
+  if (light.glow) AddVisible(out, *light.glow);
+  if (light.shadowBuffer) AddShadowBuffer(out, *light.shadowBuffer, shared);
+  if (light.slide) AddSlide(out, *light.slide, shared);
+  if (light.lineTo) AddVector(out, *light.lineTo);
+}
+
+}  // namespace
+
+void AddLight(Bytes& out, const Light& light, SharedParts& shared) {
+  constexpr uint32_t kInEveryPass = 1;
+  const std::string placement = StoredPlacement(light.placement);
+  out.Add(0, uint32_t(placement.size()));  // no chunks
+  out.AddText(placement);
+  AddVector(out, light.placement ? light.placement->origin : Vector());
+  out.Add(0.f, 0.f, 0.f, 0.f);
+  out.Add(uint32_t(light.kind), kInEveryPass, FlagsOf(light));
+  out.Add(uint16_t(0), light.red, light.green, light.blue, light.intensity);
+  AddParts(out, light, shared);
+}
+
+}  // namespace scene_writer

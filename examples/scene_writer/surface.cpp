@@ -1,0 +1,85 @@
+#include "examples/scene_writer/surface.h"
+
+#include "common/four_char_code.h"
+#include "examples/scene_writer/stored_values.h"
+
+namespace scene_writer {
+namespace {
+
+constexpr Color kWhite{255, 255, 255}, kBlack{};
+constexpr uint8_t kOne = 255;
+constexpr float kUsual = 1;
+
+uint16_t AttributeFlags(const Surface& surface) {
+  constexpr uint16_t kPlainSurface = 0x2200, kUnshadowed = 1 << 1, kNoShadow = 1 << 2;
+  return kPlainSurface | (surface.takesShadows ? 0 : kUnshadowed) | (surface.castsShadows ? 0 : kNoShadow);
+}
+
+uint16_t MaterialFlags(const Surface& surface) {
+  constexpr uint16_t kFresnel = 1 << 0 | 1 << 11;  // of what passes, and of what is mirrored
+  constexpr uint16_t kOpacityApart = 1 << 4, kRestIsClear = 1 << 5, kAbsorbs = 1 << 14;
+  uint16_t flags = surface.fresnel ? kFresnel : 0;
+  const bool isTinted = surface.transparency != Color();
+  if (surface.glazed) flags |= isTinted ? kOpacityApart : kOpacityApart | kRestIsClear;
+  if (surface.absorptionThickness > 0) flags |= kAbsorbs;
+  return flags;
+}
+
+void AddColors(Bytes& record, const Surface& surface) {
+  constexpr float kLineWidth = 0;
+  record.Add(AttributeFlags(surface));
+  AddColor(record, kWhite, kOne);  // replaced by the facets' colours
+  AddColor(record, kWhite, kOne);  // all of the ambient light
+  AddColor(record, surface.specular, kOne);
+  record.Add(surface.specularExponent);
+  AddColor(record, surface.transparency, surface.opacity);
+  record.Add(surface.refractionIndex);
+  AddColor(record, surface.reflectivity, kOne);
+  AddColor(record, surface.addedColor);
+  // Glazed surfaces close towards their edge with a negative power; a positive one would dissolve them.
+  record.Add(kLineWidth, surface.glazed ? -surface.edgePower : surface.edgePower);
+  AddColor(record, kBlack, surface.edgeOpacity);
+  AddColor(record, surface.diffuse, kOne);
+  for (int i = 0; i < 7; ++i) record.Add(kUsual);  // strengths and falloffs
+  record.Add(MaterialFlags(surface));
+}
+
+// Light from behind, glow, falloffs, blurred rays and caustics: none of them.
+void AddUnused(Bytes& record) {
+  constexpr uint32_t kRays = 8;
+  constexpr float kConeAngle = 5;
+  AddColor(record, kBlack, kOne);
+  record.Add(kUsual);
+  AddColor(record, kBlack);
+  for (int i = 0; i < 6; ++i) record.Add(0.f);
+  record.Add(kUsual, 0.f, 0.f);
+  for (int i = 0; i < 2; ++i) record.Add(0, kRays, kConeAngle);
+  record.Add(0.f, kUsual, kUsual, kUsual, 0.f);
+  AddColor(record, kWhite, kOne);
+  record.Add(kUsual, kUsual, kUsual);
+}
+
+void AddBody(Bytes& record, const Surface& surface) {
+  const VolumeBody body = surface.body.value_or(VolumeBody());
+  record.Add(surface.body ? 1.f : 0.f, body.thickness);  // all of the light enters
+  AddColor(record, body.color);
+  record.Add(0.f, 0.f, surface.absorptionThickness);
+}
+
+}  // namespace
+
+uint32_t RaysOf(const Surface& surface) {
+  constexpr uint32_t kRefractions = 1 << 12, kReflections = 1 << 13;
+  return (surface.tracesReflections ? kReflections : 0) | (surface.tracesRefractions ? kRefractions : 0);
+}
+
+void AddSurface(Bytes& out, const Surface& surface) {
+  Bytes record;
+  AddColors(record, surface);
+  AddUnused(record);
+  AddBody(record, surface);
+  out.Add(FourCC("GATR"), record.Size());
+  out.AddText(record.Content());
+}
+
+}  // namespace scene_writer

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "examples/scene_writer/bytes.h"
+#include "examples/scene_writer/mesh.h"
+
+namespace scene_writer {
+
+// The inside of an object that dims light on its way through it.
+struct VolumeBody {
+  Color color;          // what is left of white light
+  float thickness = 1;  // after this way
+};
+
+// How a group's surface takes light. Colours of its facets or vertices come on top.
+struct Surface {
+  Color specular{255, 255, 255};
+  float specularExponent = 200;
+  uint8_t opacity = 255;  // where the surface faces the viewer
+  uint8_t edgeOpacity = 255;
+  float edgePower = 0;      // how narrow the edge is; 0 for none
+  Color transparency = {};  // of the surface itself, whatever its opacity
+  Color reflectivity = {};
+  Color addedColor = {};
+  Color diffuse{255, 255, 255};
+  // Highlights and reflections stay, however clear the surface is, and the transparency colours what passes.
+  // Clear glass has none.
+  bool glazed = false;
+
+  // At the rendering level kRayTraced.
+  bool tracesReflections = false, tracesRefractions = false;
+  float refractionIndex = 1;
+  bool fresnel = false;           // mirrors more and lets less through the flatter it is seen
+  float absorptionThickness = 0;  // the way inside that takes half of the light; 0: nothing is taken
+  std::optional<VolumeBody> body = std::nullopt;
+
+  bool castsShadows = true, takesShadows = true;
+};
+
+uint32_t RaysOf(const Surface& surface);  // as bits of a group's information
+void AddSurface(Bytes& out, const Surface& surface);
+
+}  // namespace scene_writer

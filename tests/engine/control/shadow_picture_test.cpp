@@ -1,0 +1,54 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "tests/engine/control/picture_of.h"
+
+// Shadows in whole pictures, where geometry says that they fall.
+namespace {
+
+// A wall that fills the view, and a square half way to it. The light stands to the left of the camera, so the
+// square's shadow lies to the right of the middle.
+class ShadowsOn : public PictureOf {
+ protected:
+  static constexpr double kWall = 8;
+
+  ShadowsOn() {
+    frame.settings.width = frame.settings.height = kSize;
+    frame.lights = {
+        {.kind = Light::point, .placement = Facing({-2, 0, 0}, {-2, 0, 1}), .cone = Light::Cone{1.2f, 1.2f}}};
+    Add(Square(20, kWall, kWhite), Surface{.specular = {}});
+    Add(Square(0.8, kWall / 2, kWhite));
+  }
+  Light& TheLight() { return frame.lights.front(); }
+
+  Picture RenderWithBuffer(const ShadowBuffer& buffer) {
+    TheLight().shadowBuffer = buffer;
+    folder.Write("scene.geo", geometry.Content());
+    ControlFile job;
+    job.pictures = Pictures::png;
+    job.Init({.output = "out"});
+    job.Temp(buffer.file, LightView(frame, TheLight(), 1024));
+    job.Main("out", frame);
+    job.Quit();
+    const EngineRun run = RunEngine(folder, job.Compose());
+    EXPECT_EQ(run.error, "") << run.message;
+    return ReadPng(folder / "out");
+  }
+
+  // The square reaches from -0.4 to 0.4 at half of the way, so its shadow from 1.2 to 2.8 on the wall.
+  static void ExpectShadow(const Picture& picture) {
+    ASSERT_EQ(picture.width, kSize);
+    const double left = 1.2 / kWall * kSize, right = 2.8 / kWall * kSize;
+    for (int column = kSize / 2 + 3; column < kSize; ++column) {
+      const double x = column - kSize / 2;
+      if (std::abs(x - left) < 1 || std::abs(x - right) < 1) continue;
+      const int grey = picture.At(column, kSize / 2).red;
+      EXPECT_EQ(grey == 0, x > left && x < right) << column << ": " << grey;
+    }
+  }
+};
+
+}  // namespace
+
+TEST_F(ShadowsOn, AWallFallFromTheBufferOfItsLight) { ExpectShadow(RenderWithBuffer({.file = "light"})); }

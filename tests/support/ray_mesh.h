@@ -1,0 +1,136 @@
+#pragma once
+
+#include <embree3/rtcore.h>
+
+#include <cmath>
+#include <random>
+#include <vector>
+
+#include "tests/support/ray_scene.h"
+
+namespace test_support {
+
+// A wrinkled ball of 100,000 triangles around (0, 0, 10), and the same one for Embree. The vertices are
+// floats, so that both see the same facets.
+class RayMesh {
+ public:
+  static constexpr uint32_t kRows = 200, kColumns = 250;
+  static constexpr double kCenter = 10, kRadius = 3;
+
+  struct Ray {
+    engine::Point origin, direction;
+  };
+
+  RayMesh() {
+    AddVertices();
+    for (uint32_t row = 0; row < kRows; ++row) {
+      for (uint32_t column = 0; column < kColumns; ++column) {
+        const uint32_t next = (column + 1) % kColumns, here = row * kColumns, below = here + kColumns;
+        AddTriangle(here + column, here + next, below + next);
+        AddTriangle(here + column, below + next, below + column);
+      }
+    }
+  }
+  ~RayMesh() {
+    if (embreeScene_) rtcReleaseScene(embreeScene_);
+    rtcReleaseDevice(device_);
+  }
+
+  void BuildEmbree() {
+    if (embreeScene_) rtcReleaseScene(embreeScene_);
+    embreeScene_ = rtcNewScene(device_);
+    RTCGeometry geometry = rtcNewGeometry(device_, RTC_GEOMETRY_TYPE_TRIANGLE);
+    rtcSetSharedGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT3, positions_.data(), 0,
+                               12, vertices_.size());
+    rtcSetSharedGeometryBuffer(geometry, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3, indices_.data(), 0, 12,
+                               facets.size());
+    rtcCommitGeometry(geometry);
+    rtcAttachGeometry(embreeScene_, geometry);
+    rtcReleaseGeometry(geometry);
+    rtcCommitScene(embreeScene_);
+  }
+
+  // Through the pixels of a square picture that the ball fills.
+  static std::vector<Ray> CameraRays(uint32_t side) {
+    std::vector<Ray> rays;
+    for (uint32_t i = 0; i < side * side; ++i) {
+      const auto coordinate = [side](uint32_t pixel) { return float(((pixel + 0.5) / side * 2 - 1) * 0.3); };
+      rays.push_back({{}, {coordinate(i % side), coordinate(i / side), 1}});
+    }
+    return rays;
+  }
+
+  // From everywhere around the ball and in it to everywhere else.
+  static std::vector<Ray> RandomRays(uint32_t count) {
+    std::mt19937 state(1);
+    const auto coordinate = [&state] { return std::uniform_real_distribution<float>(-4, 4)(state); };
+    std::vector<Ray> rays(count);
+    for (Ray& ray : rays) {
+      ray.origin = {coordinate(), coordinate(), coordinate() + float(kCenter)};
+      ray.direction = {coordinate(), coordinate(), coordinate()};
+    }
+    return rays;
+  }
+
+  RTCRayHit TraceEmbree(const Ray& ray) const {
+    RTCIntersectContext context;
+    rtcInitIntersectContext(&context);
+    RTCRayHit hit;
+    hit.ray = EmbreeRay(ray);
+    hit.hit.geomID = RTC_INVALID_GEOMETRY_ID;
+    rtcIntersect1(embreeScene_, &context, &hit);
+    return hit;
+  }
+
+  bool IsHiddenForEmbree(const Ray& ray) const {
+    RTCIntersectContext context;
+    rtcInitIntersectContext(&context);
+    RTCRay same = EmbreeRay(ray);
+    rtcOccluded1(embreeScene_, &context, &same);
+    return same.tfar < 0;
+  }
+
+  RayScene scene;
+  std::vector<engine::FacetRec*> facets;
+
+ private:
+  static RTCRay EmbreeRay(const Ray& ray) {
+    RTCRay same = {};
+    same.org_x = float(ray.origin.x), same.org_y = float(ray.origin.y), same.org_z = float(ray.origin.z);
+    same.dir_x = float(ray.direction.x), same.dir_y = float(ray.direction.y),
+    same.dir_z = float(ray.direction.z);
+    same.tfar = INFINITY;
+    same.mask = ~0u;
+    return same;
+  }
+
+  void AddVertices() {
+    for (uint32_t row = 0; row <= kRows; ++row) {
+      for (uint32_t column = 0; column < kColumns; ++column) {
+        const double latitude = (double(row) / kRows * 0.998 + 0.001) * M_PI,
+                     longitude = 2 * M_PI * column / kColumns;
+        const double radius = kRadius * (1 + 0.1 * std::sin(9 * longitude) * std::sin(11 * latitude) +
+                                         0.02 * std::sin(40 * latitude + 30 * longitude));
+        const float x = float(radius * std::sin(latitude) * std::cos(longitude)),
+                    y = float(radius * std::cos(latitude)),
+                    z = float(kCenter + radius * std::sin(latitude) * std::sin(longitude));
+        positions_.insert(positions_.end(), {x, y, z});
+        vertices_.push_back(scene.AddVertex(group_, {x, y, z}));
+      }
+    }
+  }
+
+  void AddTriangle(uint32_t a, uint32_t b, uint32_t c) {
+    indices_.insert(indices_.end(), {a, b, c});
+    facets.push_back(&scene.AddFacet(group_, {vertices_[a], vertices_[b], vertices_[c]}));
+  }
+
+  engine::GroupRec& group_ = scene.AddGroup();
+  std::vector<float> positions_;
+  std::vector<uint32_t> indices_;
+  std::vector<engine::VertexRec*> vertices_;
+  RTCDevice device_ = rtcNewDevice("threads=1");
+  RTCScene embreeScene_ = nullptr;
+};
+
+}  // namespace test_support
