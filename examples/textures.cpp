@@ -59,6 +59,35 @@ std::string Stone() {
   });
 }
 
+// A thin line where the stone's layers fold, stronger in one place than in another.
+static double Fold(double x, double y, int period, double narrow) {
+  const double bend = 1.5 * Clouds(x + 11, y + 5, period, 4), drift = 1.5 * Clouds(x + 3, y + 17, period, 4);
+  const double height = Clouds(x + bend, y + drift, period, 2);
+  const double strength = Ramp(0.3, 0.75, Clouds(x * 2 + 9, y * 2, 2 * period, 3));
+  return strength * std::pow(1 - std::fabs(2 * height - 1), narrow);
+}
+
+std::string Slab() {
+  return Paint(kSlabSize, kSlabSize, [](double x, double y) {
+    constexpr Tint kPlain{0.95, 0.93, 0.9}, kCloud{0.78, 0.77, 0.77}, kVein{0.42, 0.4, 0.42};
+    const double veins = std::max(Fold(x * 3, y * 3, 3, 40), 0.6 * Fold(x * 7 + 0.5, y * 7, 7, 30));
+    const double cloud = Ramp(0.35, 0.8, Clouds(x * 4 + 1, y * 4 + 2, 4, 6));
+    return Mix(Mix(kPlain, kCloud, cloud), kVein, 0.8 * veins);
+  });
+}
+
+std::string Graduation() {
+  return Paint(kGraduationWidth, kGraduationHeight, [](double x, double y) {
+    const double degree = x * 360, height = std::fabs(2 * y - 1);
+    const auto near = [=](double step) {
+      return std::fabs(degree - step * std::round(degree / step)) < 0.22;
+    };
+    const double tick = near(30) ? 0 : near(10) ? 0.25 : near(2) ? 0.5 : 1;
+    const bool isCut = (height > tick && height < 0.76) || std::fabs(height - 0.78) < 0.03;
+    return (isCut ? 0.25 : 1) * Tint{1, 1, 1};
+  });
+}
+
 // ---- Light ----
 
 std::string RoseWindow() {
@@ -74,6 +103,20 @@ std::string RoseWindow() {
     const Tint glass = circle == 0 ? Tint{1, 0.95, 0.8} : kGlass[(petal * (1 + circle % 2) + circle) % 4];
     const double opening = Ramp(0.012, 0.024, lead) * (1 - Ramp(0.97, 0.99, radius));
     return opening * glass;
+  });
+}
+
+std::string Shutters() {
+  const auto passing = [](double at, const auto& spans) {
+    constexpr double kBlur = 0.006;
+    double light = 1;
+    for (const auto& [from, to] : spans) {
+      light *= 1 - Ramp(from - kBlur, from + kBlur, at) * (1 - Ramp(to - kBlur, to + kBlur, at));
+    }
+    return light;
+  };
+  return Paint(kShuttersSize, kShuttersSize, [&](double x, double y) {
+    return passing(x, kPosts) * passing(y, kBars) * Tint{1, 1, 1};
   });
 }
 

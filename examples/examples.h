@@ -1,0 +1,10 @@
+#pragma once
+
+#include <map>
+#include <string>
+
+// The files of an example by their names: its control file, its geometry and its textures.
+using Files = std::map<std::string, std::string>;
+
+Files Animation();  // example.pxq
+Files Poster();     // poster.pxq

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "examples/scene_writer/frame.h"
+
+// A scene in the making: its groups, and the geometry file that holds their meshes.
+class Models {
+ public:
+  explicit Models(const char* fileName) : fileName(fileName) {}
+
+  // Stores the mesh, for a group that the caller may show in one place or in many.
+  scene_writer::Group Store(const scene_writer::Mesh& mesh) {
+    uint32_t info = scene_writer::kPlainGroup;
+    if (!mesh.normals.empty()) info |= scene_writer::kVertexNormals;
+    if (!mesh.colors.empty()) info |= scene_writer::kVertexColors;
+    return {.geometry = fileName,
+            .box = scene_writer::BoxOf(mesh),
+            .formOffset = geometry.Add(mesh),
+            .info = info};
+  }
+
+  scene_writer::Group& Add(const scene_writer::Mesh& mesh, const scene_writer::Surface& surface,
+                           const scene_writer::Placement& placement) {
+    scene_writer::Group& group = groups.emplace_back(Store(mesh));
+    group.surface = surface;
+    group.placement = placement;
+    return group;
+  }
+
+  const std::string& Geometry() const { return geometry.Content(); }
+
+  std::vector<scene_writer::Group> groups;
+
+ private:
+  const char* fileName;
+  scene_writer::GeometryFile geometry;
+};
