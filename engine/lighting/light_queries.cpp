@@ -1,7 +1,11 @@
 #include "engine/lighting/light_queries.h"
 
+#include <algorithm>
+
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/vector_math.h"
+#include "engine/shading/light_contribution.h"
+#include "engine/shading/shadow_filter.h"
 
 namespace engine {
 
@@ -21,6 +25,29 @@ float ShdwSpotConeAt(const LightRec& light, float cosine) {
   // An exponent below 1 is stored as its reciprocal and shapes the dark end.
   return light.flags2 & kLightConeSoft ? CurvePower(share, light.coneExponent)
                                        : 1 - CurvePower(1 - share, light.coneExponent);
+}
+
+// What arrives of a light that shines on the sample.
+static Color3 LightAfterShadows(ShadingSampleRec& sample, LightRec& light) {
+  if (light.shadow) return light.color * ShdoShadowFraction(sample, *light.shadow);
+  const Color3 passing = PassesRayShadows(sample, light) ? light.sample.color : Color3();
+  light.sample.color = light.color;
+  return passing;
+}
+
+float ShdwShadowFraction(ShadingSampleRec& sample) {
+  constexpr uint32_t kCastsShadows = kLightShadowBuffer | kLightRayTracedShadows;
+  constexpr float kDark = 1e-4f;
+  Color3 all, arriving;
+  for (LightRec* light = lights.first; light; light = light->next) {
+    if (!(light->flags & kCastsShadows) || light->map) continue;
+    if (!LightContribution(sample, *light, sample.normal)) continue;
+    const float share = std::max(light->sample.cosine, 0.0f) * light->sample.factor;
+    all += light->color * share;
+    arriving += LightAfterShadows(sample, *light) * share;
+  }
+  const float most = LargestPart(all);
+  return most < kDark ? 0 : std::clamp(1 - LargestPart(arriving) / most, 0.0f, 1.0f);
 }
 
 }  // namespace engine

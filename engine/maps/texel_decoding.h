@@ -1,7 +1,5 @@
 #pragma once
 
-#include <emmintrin.h>
-
 #include <algorithm>
 #include <bit>
 #include <cstdint>
@@ -12,6 +10,7 @@
 #include "engine/maps/map_records.h"
 #include "engine/media/rgbe.h"
 #include "engine/media/texel_formats.h"
+#include "engine/runtime/four_floats.h"
 #include "engine/runtime/gamma_tables.h"
 
 // Stored texels as numbers: alpha, red, green and blue side by side. Each format is a type of its own, so
@@ -19,14 +18,8 @@
 // in a page there is always room for that.
 namespace engine {
 
-using Floats = float __attribute__((vector_size(16)));
-using Ints = int32_t __attribute__((vector_size(16)));
-
 inline AlphaColor ToColor(Floats texel) { return std::bit_cast<AlphaColor>(texel); }
 inline Floats ToFloats(const AlphaColor& color) { return std::bit_cast<Floats>(color); }
-
-inline Floats Larger(Floats a, Floats b) { return a > b ? a : b; }  // b when a is no number
-inline Floats Smaller(Floats a, Floats b) { return a < b ? a : b; }
 
 inline Floats CopySign(float size, Floats sign) {
   return _mm_or_ps(_mm_and_ps(sign, _mm_set1_ps(-0.0f)), _mm_set1_ps(size));

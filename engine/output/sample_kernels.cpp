@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "engine/runtime/four_floats.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/gamma_tables.h"
 #include "engine/runtime/shared_tables.h"
@@ -155,13 +156,8 @@ void Filter(const KernelRows& rows) {
 
 // The channels of a sample, of which the first stays 0. Floats hold whole numbers here: all of them lie below
 // 2^24 and so are exact, also the quotients that are cut to whole ones.
-using Floats = float __attribute__((vector_size(16)));
-using Ints = int32_t __attribute__((vector_size(16)));
-
 Floats ToFloats(Ints numbers) { return __builtin_convertvector(numbers, Floats); }
 Ints Truncate(Floats numbers) { return __builtin_convertvector(numbers, Ints); }
-Floats Larger(Floats a, Floats b) { return a > b ? a : b; }
-Floats Smaller(Floats a, Floats b) { return a < b ? a : b; }
 
 struct WindowSums {
   int32_t weight = 0;

@@ -1,19 +1,14 @@
 #pragma once
 
-#include <emmintrin.h>
-
 #include <algorithm>
 #include <cmath>
 #include <utility>
 
 #include "engine/raytracing/bsp_nodes.h"
 #include "engine/raytracing/bsp_tree.h"
+#include "engine/runtime/four_floats.h"
 
 namespace engine {
-
-using Floats = float __attribute__((vector_size(16)));
-
-inline Floats FourOf(double value) { return _mm_set1_ps(float(value)); }
 
 // Takes a ray through the leaves that it meets, the nearest first. What waits for its turn is the walk's own,
 // so that another ray may start in the middle. Distances are measured from where the ray enters the scene,

@@ -51,7 +51,6 @@ class LeafFilter {
     return {fromStart(&Point::x), fromStart(&Point::y), fromStart(&Point::z)};
   }
 
-  static Floats Larger(Floats a, Floats b) { return _mm_max_ps(a, b); }
   static Floats Largest(const Vectors& v) {
     return Larger(Larger(_mm_andnot_ps(kSign, v.x), _mm_andnot_ps(kSign, v.y)), _mm_andnot_ps(kSign, v.z));
   }

@@ -1,5 +1,6 @@
 #include "engine/shading/illumination.h"
 
+#include "engine/lighting/light_queries.h"
 #include "engine/maps/reflection_maps.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/frame_state.h"
@@ -120,7 +121,15 @@ void IlluminateSample(ShadingSampleRec& sample) {
   sample.color += Max(result, {});
 }
 
-void PrepareSampleLighting(ShadingSampleRec& sample) { FinishMaterial(sample); }
+void PrepareSampleLighting(ShadingSampleRec& sample) {
+  FinishMaterial(sample);
+  MaterialRec& material = *sample.material;
+  if (sample.flags & kFeatureShadowOpacity) material.opacity *= ShdwShadowFraction(sample);
+  if (sample.flags & kFeatureShadowDarkening) {
+    material.surface *= 1 - ShdwShadowFraction(sample) * material.alpha;
+    material.alpha = 1;
+  }
+}
 
 static bool MakeClear(ShadingSampleRec& sample) {
   sample.opacity = 0;

@@ -112,15 +112,18 @@ static bool IsLitFromNearby(const ShadingSampleRec& sample, LightRec& light, con
   return state.factor > 0;
 }
 
+bool PassesRayShadows(ShadingSampleRec& sample, LightRec& light) {
+  if (!LightsThroughBody(sample, light)) return RaytShadowTest(sample, light);
+  return TraceLightShadow(sample, light, sample.flags & kFeatureTranslucency ? -1 : 0);
+}
+
 static bool PassesShadows(ShadingSampleRec& sample, LightRec& light) {
   if (!(sample.flags & kFeatureShadows)) return true;
   LightSampleState& state = light.sample;
   if (light.flags & kLightShadowBuffer) {
     return ShdoApplyShadow(sample, *light.shadow, state.factor, state.color);
   }
-  if (!(light.flags & kLightRayTracedShadows)) return true;
-  if (!LightsThroughBody(sample, light)) return RaytShadowTest(sample, light);
-  return TraceLightShadow(sample, light, sample.flags & kFeatureTranslucency ? -1 : 0);
+  return !(light.flags & kLightRayTracedShadows) || PassesRayShadows(sample, light);
 }
 
 bool LightContribution(ShadingSampleRec& sample, LightRec& light, const Vec3& normal) {

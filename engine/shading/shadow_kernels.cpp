@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/maps/texel_decoding.h"
+#include "engine/runtime/four_floats.h"
 #include "engine/runtime/shared_tables.h"
 #include "engine/shading/depth_reader.h"
 

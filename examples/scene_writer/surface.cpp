@@ -11,8 +11,9 @@ constexpr uint8_t kOne = 255;
 constexpr float kUsual = 1;
 
 uint16_t AttributeFlags(const Surface& surface) {
-  constexpr uint16_t kPlainSurface = 0x2200, kUnshadowed = 1 << 1, kNoShadow = 1 << 2;
-  return kPlainSurface | (surface.takesShadows ? 0 : kUnshadowed) | (surface.castsShadows ? 0 : kNoShadow);
+  constexpr uint16_t kPlainSurface = 0x2200, kUnshadowed = 1 << 1, kNoShadow = 1 << 2, kCatcher = 1 << 3;
+  return kPlainSurface | (surface.takesShadows ? 0 : kUnshadowed) | (surface.castsShadows ? 0 : kNoShadow) |
+         (surface.catchesShadows ? kCatcher : 0);
 }
 
 uint16_t MaterialFlags(const Surface& surface) {

@@ -37,6 +37,7 @@ struct Surface {
   std::optional<VolumeBody> body = std::nullopt;
 
   bool castsShadows = true, takesShadows = true;
+  bool catchesShadows = false;  // shows only in shadow, or, where it takes none, only shadows darken it
 };
 
 uint32_t RaysOf(const Surface& surface);  // as bits of a group's information

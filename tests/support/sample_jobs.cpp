@@ -1,6 +1,7 @@
 #include "tests/support/sample_jobs.h"
 
 #include "examples/scene_writer/targa.h"
+#include "examples/shapes.h"
 
 namespace test_support {
 
@@ -25,20 +26,8 @@ std::string CubeJob() {
 
 std::string CubeGeometry() {
   constexpr scene_writer::Color kOrange{255, 128, 64};
-  scene_writer::Mesh cube;
-  for (const double z : {4, 6}) {
-    for (const double x : {-1, 1}) {
-      for (const double y : {-1, 1}) cube.vertices.push_back({x, y, z});
-    }
-  }
-  for (const auto& corners : {std::array<uint32_t, 4>{1, 2, 4, 3},
-                              {5, 6, 8, 7},
-                              {1, 2, 6, 5},
-                              {3, 4, 8, 7},
-                              {1, 3, 7, 5},
-                              {2, 4, 8, 6}}) {
-    cube.facets.push_back({kOrange, corners});
-  }
+  scene_writer::Mesh cube = shapes::Block({2, 2, 2}, kOrange);
+  for (scene_writer::Vector& vertex : cube.vertices) vertex.z += 5;
   scene_writer::GeometryFile file;
   file.Add(cube);
   return file.Content();

@@ -18,7 +18,7 @@ class ShadowsOn : public PictureOf {
     frame.lights = {
         {.kind = Light::point, .placement = Facing({-2, 0, 0}, {-2, 0, 1}), .cone = Light::Cone{1.2f, 1.2f}}};
     Add(Square(20, kWall, kWhite), Surface{.specular = {}});
-    Add(Square(0.8, kWall / 2, kWhite));
+    Add(Square(0.8, kWall / 2, kWhite), Surface());
   }
   Light& TheLight() { return frame.lights.front(); }
 
@@ -52,3 +52,25 @@ class ShadowsOn : public PictureOf {
 }  // namespace
 
 TEST_F(ShadowsOn, AWallFallFromTheBufferOfItsLight) { ExpectShadow(RenderWithBuffer({.file = "light"})); }
+
+// Black where the square keeps the light away, and clear everywhere else.
+TEST_F(ShadowsOn, ACatcherAreAllThatShowsOfIt) {
+  frame.settings.format = k24Bits | kNoAntialiasing;
+  frame.groups.front().surface = {.specular = {}, .diffuse = {}, .catchesShadows = true};
+  frame.settings.quality |= kTransparency;
+  frame.environment.background = kWhite;
+  {
+    SCOPED_TRACE("from a buffer");
+    ExpectShadow(RenderWithBuffer({.file = "light"}));
+  }
+  SCOPED_TRACE("by rays");
+  TheLight().shadowBuffer.reset();
+  TheLight().rayShadows = RayShadows{};
+  frame.settings.quality = kRayTraced | kTransparency;
+  ExpectShadow(Render());
+}
+
+TEST_F(ShadowsOn, ASurfaceWithoutOthersDarkenIt) {
+  frame.groups.front().surface = {.specular = {}, .takesShadows = false, .catchesShadows = true};
+  ExpectShadow(RenderWithBuffer({.file = "light"}));
+}

@@ -173,7 +173,8 @@ TEST_F(ShadowBuffers, NeedMemory) {
     EXPECT_EQ(pageDirectory.shadowBuffers.count, Error().empty());
     EndRun();
   }
-  for (const char* outcome : {"SHDO 1", "SHDO 5", "SHDO 6", ""}) EXPECT_TRUE(seen.contains(outcome)) << outcome;
+  for (const char* outcome : {"SHDO 1", "SHDO 5", "SHDO 6", ""})
+    EXPECT_TRUE(seen.contains(outcome)) << outcome;
 }
 
 int turnsLeft;
