@@ -13,14 +13,19 @@ using scene_writer::ControlFile;
 using test_support::EngineRun;
 using test_support::TemporaryFolder;
 
-// A host with little memory, which loses patience with damage that asks for a giant picture.
+// A host with little memory, which loses patience with damage that asks for a giant picture. It stops the run
+// at its turn, so that a run that has just ended is not taken for a stopped one.
 static InterfaceRec* watched;
+static volatile sig_atomic_t isImpatient;
 static void WatchRun(InterfaceRec& record) {
   constexpr useconds_t kPatience = 100'000;
   record.memoryBudget = 32 << 20;
+  record.callbackDue = 0;
+  record.progressCallback = [] { watched->abort = isImpatient; };
   watched = &record;
+  isImpatient = 0;
   signal(SIGALRM, [](int) {
-    watched->abort = 1;
+    isImpatient = 1;
     watched->callbackDue = 1;
   });
   ualarm(kPatience, 0);
