@@ -15,6 +15,7 @@
 #include "engine/runtime/progress.h"
 #include "engine/runtime/run_state.h"
 #include "engine/runtime/shared_tables.h"
+#include "engine/shading/shader_host.h"
 
 namespace engine {
 
@@ -28,6 +29,7 @@ static void PlixInitEngine() {
   control = ControlInput();
   CacbInit();
   ConnectMapLayers();
+  ConnectShaders();
   SetPurgeCallback(CacbPurgeHook);
   if (!PlixBuildRandomTables()) ReportOutOfMemory(kTag, 2, 0);
   PlixBuildDitherMatrix();

@@ -13,6 +13,8 @@
 #include "engine/scene/group_lifecycle.h"
 #include "engine/scene/light_record.h"
 #include "engine/shading/band_record.h"
+#include "engine/shading/displacement.h"
+#include "engine/shading/shader_host.h"
 #include "engine/surfaces/surface_passes.h"
 
 namespace engine {
@@ -30,8 +32,10 @@ static void DropInvisibleGroups() {
   for (GroupRec *group = groups.first, *next; group; group = next) {
     next = group->next;
     if (!IsInvisible(*group)) continue;
-    frame.counters.activeCoordinates -= group->vertices.count;
-    frame.counters.activeFacets -= group->facets.count;
+    if (!GrprSurfacesComeLate(*group)) {  // or else it has not been counted yet
+      frame.counters.activeCoordinates -= group->vertices.count;
+      frame.counters.activeFacets -= group->facets.count;
+    }
     GrprUnlinkGroup(group);
   }
 }
@@ -80,8 +84,8 @@ static bool BlursReflections(const GroupRec& group) {
 }
 
 static void FindWhatGroupsNeed() {
-  constexpr uint32_t kTraced =
-      kFeatureReflectsRays | kFeatureReflectsRays2 | kFeatureRefractsRays | kFeatureVolume;
+  constexpr uint32_t kTraced = kFeatureReflectsRays | kFeatureReflectsRays2 | kFeatureRefractsRays |
+                               kFeatureShaderTraces | kFeatureVolume;
   for (const GroupRec* group = groups.first; group; group = group->next) {
     if (group->featureFlags & kTraced) frame.needsRayTracer = true;
     if (group->flags & kGroupVectorBlur) ReportMissingFeature("blur moving objects");
@@ -90,9 +94,14 @@ static void FindWhatGroupsNeed() {
   frame.settings.vectorBlur = false;  // a picture in which nothing moves stays as it is
 }
 
-static void PrepareBumpFrames() {
-  for (GroupRec* group = groups.first; group && !errors.AbortFlag; group = group->next) {
+// Displaced groups get their surfaces now that they have their shape. Those that show nothing go.
+static void RfrmDisplaceGroups() {
+  for (GroupRec *group = groups.first, *next; group && !errors.AbortFlag; group = next) {
+    next = group->next;
     BuildBumpFrames(*group);
+    if (!(group->mapFlags & kMapsDisplace)) continue;
+    ClcsDisplaceGroup(*group);
+    if (!frame.globalIllumination) GrprCalculateSurfaces(group);
   }
 }
 
@@ -105,7 +114,7 @@ static void SetUpRayTracer() {
 
 void RfrmPrepareFrame() {
   for (const auto step : {RfrmSelectGroups, FindWhatGroupsNeed, RfrmCountMaps, RfrmPrepareMaps,
-                          PrepareBumpFrames, SetUpRayTracer}) {
+                          RfrmDisplaceGroups, SetUpRayTracer}) {
     if (!errors.AbortFlag) step();
   }
 }
@@ -121,6 +130,7 @@ void ForgetScene() {
 void RfrmCleanupFrame() {
   RfrmReleaseMaps();
   LayrEndRun();
+  ScalUnloadShader();
   RaytReset();
   ForgetScene();
 }

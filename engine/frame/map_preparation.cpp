@@ -10,6 +10,7 @@
 #include "engine/runtime/map_progress.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/light_record.h"
+#include "engine/shading/map_walk.h"
 #include "engine/shading/sample_neighbors.h"
 #include "engine/shading/shadow_buffers.h"
 
@@ -17,15 +18,19 @@ namespace engine {
 
 constexpr uint32_t kTag = FourCC("RFRM");
 
-// Calls visit(layer) for every map of a group or a light that the frame uses.
-template <class Visit>
-static void ForEachLayer(Visit visit) {
+// Calls onLayer(layer) for every map of a group or a light that the frame uses, and onShader(group, shader).
+template <class OnLayer, class OnShader>
+static void ForEachMap(OnLayer onLayer, OnShader onShader) {
   for (const LightRec* light = lights.firstMap; light; light = light->nextMap) {
-    visit(*light->map);
+    onLayer(*light->map);
   }
-  for (const GroupRec* group = groups.first; group; group = group->next) {
+  for (GroupRec* group = groups.first; group; group = group->next) {
     for (MapListEntry* entry = group->maps; entry; entry = entry->next) {
-      visit(static_cast<MapLayerRec&>(*entry));
+      if (entry->kind == MapListEntry::kShader) {
+        onShader(*group, static_cast<ShaderRec&>(*entry));
+      } else if (entry->kind == MapListEntry::kTextureMap || entry->kind == MapListEntry::kReflectionMap) {
+        onLayer(static_cast<MapLayerRec&>(*entry));
+      }
     }
   }
 }
@@ -49,41 +54,79 @@ static void MakeFrames(MapLayerRec& layer, const GroupRec& group) {
   layer.groupRotation = MatrixPart<Matrix3f>(group.transform);
 }
 
+// Textures come first, so that reflections see the normals that they have bent, and last the shaders that
+// make the sample's light.
+enum MapTurn { kOnSurface, kReflected, kLit, kMapTurns };
+static MapTurn TurnOf(MapListEntry& entry) {
+  if (entry.kind != MapListEntry::kShader) {
+    return entry.kind == MapListEntry::kReflectionMap ? kReflected : kOnSurface;
+  }
+  const auto& shader = static_cast<ShaderRec&>(entry);
+  if (shader.call.needFlags & kShaderTakesLighting) return kLit;
+  return IsMirrored(shader) ? kReflected : kOnSurface;
+}
+
+static void OrderMaps(GroupRec& group) {
+  struct {
+    MapListEntry *first = nullptr, *last = nullptr;
+  } turns[kMapTurns];
+  for (MapListEntry* entry = group.maps; entry; entry = entry->next) {
+    auto& [first, last] = turns[TurnOf(*entry)];
+    (last ? last->next : first) = entry;
+    last = entry;
+  }
+  MapListEntry** end = &group.maps;
+  for (const auto& [first, last] : turns) {
+    if (!first) continue;
+    *end = first;
+    end = &last->next;
+  }
+  *end = nullptr;
+}
+
+// How much the samples of a group note down about its maps.
 struct MapCounts {
   uint32_t interpolants = 0;
   uint32_t neighborVectors = 0;
 };
 
-// Textures come first, so that reflections see the normals that they have bent.
-static MapCounts OrderMaps(GroupRec& group) {
-  constexpr uint32_t kTangentFrame = 9;
-  MapCounts counts;
-  MapListEntry *textures = nullptr, *reflections = nullptr;
-  MapListEntry **textureEnd = &textures, **reflectionEnd = &reflections;
-  bool wantsNormals = RaysNeedNeighbors(group);
-  for (MapListEntry* entry = group.maps; entry; entry = entry->next) {
-    auto& layer = static_cast<MapLayerRec&>(*entry);
-    const bool isTexture = entry->kind == MapListEntry::kTextureMap;
-    MapListEntry**& end = isTexture ? textureEnd : reflectionEnd;
-    *end = entry;
-    end = &entry->next;
-    if (layer.flags & kLayerDropped) continue;
-    ++counts.neighborVectors;
-    if (isTexture) {
-      MakeFrames(layer, group);
-      counts.interpolants += 3 + (layer.flags & kLayerBumps ? kTangentFrame : 0);
-      ++frame.counters.textures;
-    } else {
-      wantsNormals |= (layer.flags & kLayerNeighbors) != 0;
-      ++frame.counters.reflections;
-    }
+class CountingWalk {
+ public:
+  explicit CountingWalk(const GroupRec& group) : group(group) {}
+
+  void Texture(MapLayerRec& layer) {
+    if (layer.flags & kLayerDropped) return;
+    MakeFrames(layer, group);
+    Count(3 + (layer.flags & kLayerBumps ? kAxes : 0));
+    ++frame.counters.textures;
   }
-  *textureEnd = reflections;
-  *reflectionEnd = nullptr;
-  group.maps = textures;
-  counts.neighborVectors += wantsNormals;
-  return counts;
-}
+  void Reflection(const MapLayerRec& layer) {
+    if (layer.flags & kLayerDropped) return;
+    Count(0);
+    if (layer.flags & kLayerNeighbors) wantsNormals = true;
+    ++frame.counters.reflections;
+  }
+  void Gradients() { Count(0); }
+  void Finish() { Count(0); }
+  void Shader(const ShaderRec& shader) {
+    Count(3 + (shader.call.needFlags & kShaderBumps ? kAxes : 0));
+    if (shader.call.needFlags & kShaderReflectedNeighbors) wantsNormals = true;
+  }
+
+  MapCounts Result() const { return {counts.interpolants, counts.neighborVectors + wantsNormals}; }
+
+ private:
+  static constexpr uint32_t kAxes = 9;
+
+  void Count(uint32_t interpolants) {
+    counts.interpolants += interpolants;
+    ++counts.neighborVectors;
+  }
+
+  const GroupRec& group;
+  MapCounts counts;
+  bool wantsNormals = RaysNeedNeighbors(group);
+};
 
 static void AllocSampleTables(const MapCounts& counts) {
   constexpr uint32_t kAlways = 3 + 4 + 3;  // normal, vertex colour, position in the previous frame
@@ -108,7 +151,10 @@ static void AllocSampleTables(const MapCounts& counts) {
 void RfrmCountMaps() {
   MapCounts most;
   for (GroupRec* group = groups.first; group; group = group->next) {
-    const MapCounts counts = OrderMaps(*group);
+    OrderMaps(*group);
+    CountingWalk walk(*group);
+    WalkMaps(*group, walk);
+    const MapCounts counts = walk.Result();
     most.interpolants = std::max(most.interpolants, counts.interpolants);
     most.neighborVectors = std::max(most.neighborVectors, counts.neighborVectors);
   }
@@ -119,15 +165,23 @@ void RfrmCountMaps() {
 
 void RfrmPrepareMaps() {
   uint32_t newMaps = 0;
-  ForEachLayer([&](MapLayerRec& layer) {
-    if (!(layer.flags & kLayerDropped)) newMaps += TrtnFindCachedMap(layer.image, &layer);
-  });
+  ForEachMap(
+      [&](MapLayerRec& layer) {
+        if (!(layer.flags & kLayerDropped)) newMaps += TrtnFindCachedMap(layer.image, &layer);
+      },
+      [&](GroupRec&, ShaderRec&) { ++newMaps; });
   ForEachShadowBuffer([&](ShadowSettingsRec& shadow) { newMaps += ShdoFindShadowBuffer(shadow); });
   BeginMapProgress(newMaps);
   CacbSetFrameBudget();
-  ForEachLayer([](MapLayerRec& layer) {
-    if (CheckHostCallback() && TrtnLoadLayerImage(layer)) CountMapDone();
-  });
+  ForEachMap(
+      [](MapLayerRec& layer) {
+        if (CheckHostCallback() && TrtnLoadLayerImage(layer)) CountMapDone();
+      },
+      [](GroupRec& group, ShaderRec& shader) {
+        if (!CheckHostCallback()) return;
+        ScalInitializeShader(group, shader);
+        CountMapDone();
+      });
   ForEachShadowBuffer([](ShadowSettingsRec& shadow) {
     if (CheckHostCallback() && ShdoAttachShadowBuffer(shadow)) CountMapDone();
   });
@@ -135,7 +189,7 @@ void RfrmPrepareMaps() {
 }
 
 void RfrmReleaseMaps() {
-  ForEachLayer(TrtnFreeLayer);
+  ForEachMap(TrtnFreeLayer, [](GroupRec&, ShaderRec& shader) { ScalFinishShader(shader); });
   ForEachShadowBuffer(ShdoCloseShadowFile);
 }
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
+#include "engine/scene/group_lifecycle.h"
 #include "engine/scene/record_stores.h"
 #include "engine/surfaces/projection.h"
 
@@ -157,8 +157,7 @@ class TextureAxes {
   }
 
   GroupRec& group;
-  // Groups that are yet to be displaced have not been projected.
-  const bool isOnScreen = !(group.mapFlags & kMapsDisplace) && !frame.globalIllumination;
+  const bool isOnScreen = !GrprSurfacesComeLate(group);
   bool isFlat = true;  // the third coordinate is not used
   double scaleSum = 0;
   uint64_t edgeCount = 0;

@@ -2,6 +2,7 @@
 
 #include "engine/maps/bump_frames.h"
 #include "engine/maps/bump_layers.h"
+#include "engine/maps/layer_lookup.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/surfaces/projection.h"
 
@@ -9,39 +10,6 @@
 namespace engine {
 
 static Point Negated(const Point& point) { return {-point.x, -point.y, -point.z}; }
-
-static bool LiesBehindProjection(const MapLayerRec& layer) {
-  if (layer.flags & kLayerNoDepthFade) return false;
-  return layer.point.z < -5e-6f * (std::fabs(layer.point.x) + std::fabs(layer.point.y));
-}
-
-// ---- Displaced groups ----
-
-// Of the facet as displacement has left it, by the same rule as its undisplaced plane.
-static Point DisplacedNormal(const FacetRec& facet) {
-  Point corner[3];
-  for (int i = 0; i < 3; ++i) {
-    corner[i] = facet.vertex[i]->position;
-    ClcsUnprojectPoint(corner[i].x, corner[i].y, corner[i].z);
-  }
-  Point first, second, normal;
-  PointSubtract(first, corner[1], corner[0]);
-  PointSubtract(second, corner[2], corner[1]);
-  return PointCross(normal, first, second);
-}
-
-// Vertex normals are still those of the undisplaced surface. Puts the normal on the side of the facet's old
-// plane on which the sample's normal lies; true when displacement has turned the facet over since.
-static bool TurnToOldPlane(const ShadingSampleRec& sample, Point& normal) {
-  FacetRec& facet = *sample.facet;
-  const Point reference = PointFromVec3(sample.baseNormal);
-  Point plane = PointFromVec3(UndisplacedPlane(facet).normal);
-  const double side = PointDot(plane, reference);
-  if (side == 0) return false;
-  if (side < 0) plane = Negated(plane);
-  if (PointDot(plane, normal) < 0) normal = Negated(normal);
-  return PointDot(DisplacedNormal(facet), reference) * side < 0;
-}
 
 // ---- Slopes ----
 
@@ -56,7 +24,7 @@ static TexelDensity DensityOf(const MapLayerRec& layer, const GroupRec& group) {
   const float inverseRadius = std::fabs(layer.scale.z / layer.point.z);
   if (layer.projection == kCylindrical || layer.projection == kSpherical) density.u *= inverseRadius;
   if (layer.projection == kSpherical) density.v *= inverseRadius;
-  if (group.flags & kGroupHasTextures && !(layer.target & kTargetObjectSpace)) {
+  if (FollowsTexture(group, layer.target)) {
     density.u /= group.bumpScale;
     density.v /= group.bumpScale;
   }
@@ -83,8 +51,7 @@ void PerturbBumpNormal(ShadingSampleRec& sample, float du, float dv, float gu, f
   const float slopeU = gu * relief * density.u / du, slopeV = gv * relief * density.v / dv;
   if (!std::isfinite(slopeU) || !std::isfinite(slopeV)) return;
 
-  Point straight = PointFromVec3(normal);
-  const bool isTurned = group.mapFlags & kMapsDisplace && TurnToOldPlane(sample, straight);
+  const Point straight = PointFromVec3(normal);
   const Point tangent = PointFromVec3(layer.tangent), bitangent = PointFromVec3(layer.bitangent);
   Point up;
   if (!PointNormalize(PointCross(up, tangent, bitangent))) return;
@@ -101,7 +68,7 @@ void PerturbBumpNormal(ShadingSampleRec& sample, float du, float dv, float gu, f
       !PointNormalize(PointCross(tilted, alongU, alongV))) {
     return;
   }
-  Vec3FromPoint(normal, (facing < 0) != isTurned ? Negated(tilted) : tilted);
+  Vec3FromPoint(normal, facing < 0 ? Negated(tilted) : tilted);
 }
 
 }  // namespace engine

@@ -12,13 +12,16 @@ namespace engine {
 
 // Near ties go to front and back before the other sides, and to left and right before top and bottom, so that
 // neighbouring facets of a slanted surface share a side.
-int32_t TrtnCubeFace(const MapLayerRec& layer, const Vec3& normal) {
+int32_t CubeSideTowards(const Vec3& direction) {
   constexpr float kLead = 0.001f;
-  const Vec3 turned = TurnVector(normal, layer.frameRotation);
-  const float x = std::fabs(turned.x), y = std::fabs(turned.y), z = std::fabs(turned.z);
-  if (y > z + kLead && y > x + kLead) return turned.y >= 0 ? kCubeTop : kCubeBottom;
-  if (y > z + kLead || x > z + kLead) return turned.x >= 0 ? kCubeRight : kCubeLeft;
-  return turned.z >= 0 ? kCubeFront : kCubeBack;
+  const float x = std::fabs(direction.x), y = std::fabs(direction.y), z = std::fabs(direction.z);
+  if (y > z + kLead && y > x + kLead) return direction.y >= 0 ? kCubeTop : kCubeBottom;
+  if (y > z + kLead || x > z + kLead) return direction.x >= 0 ? kCubeRight : kCubeLeft;
+  return direction.z >= 0 ? kCubeFront : kCubeBack;
+}
+
+int32_t TrtnCubeFace(const MapLayerRec& layer, const Vec3& normal) {
+  return CubeSideTowards(TurnVector(normal, layer.frameRotation));
 }
 
 // Triangles without an area have a normal of no length.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cmath>
+
 #include "engine/maps/map_sampling.h"
 #include "engine/scene/shading_sample.h"
 
@@ -12,6 +14,12 @@ inline int32_t ProjectionOf(const MapLayerRec& layer) {
 
 inline MapFootprint FootprintOf(const MapLayerRec& layer) {
   return {layer.point.x, layer.point.y, layer.footprint[0], layer.footprint[1]};
+}
+
+// The layer's point, projected, lies on the far side of where the projection starts.
+inline bool LiesBehindProjection(const MapLayerRec& layer) {
+  if (layer.flags & kLayerNoDepthFade) return false;
+  return layer.point.z < -5e-6f * (std::fabs(layer.point.x) + std::fabs(layer.point.y));
 }
 
 // The colour or the alpha of the map, as its target wants it, with the amount times the coverage as alpha.

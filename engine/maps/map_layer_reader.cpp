@@ -390,7 +390,6 @@ void FillLayer(const MapRequest& request, MapLayerRec& layer) {
   SetProjection(request.map, layer);
   SetAmounts(request, layer);
   SetLayerFlags(request, layer);
-  if (layer.flags & kLayerDisplaces) ReportMissingFeature("displace surfaces");
 }
 
 // ---- Into the group's list ----

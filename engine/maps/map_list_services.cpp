@@ -63,9 +63,7 @@ MapListEntry* CopyEntry(const MapListEntry* entry) {
 void ConnectMapLayers() {
   mapListServices.readMapLayer = TrtnReadMapLayer;
   mapListServices.readToneCurve = ReadToneCurve;
-  mapListServices.addGroupFlags = AddGroupFlags;
-  mapListServices.copyEntry = CopyEntry;
-  mapListServices.freeEntry = FreeEntry;
+  mapListServices.layer = {AddGroupFlags, CopyEntry, FreeEntry};
 }
 
 }  // namespace engine

@@ -42,6 +42,7 @@ inline float PerspectiveRatio(float value, float depth) {
   return std::fabs(depth) > 1e-20f ? value / depth : 0;
 }
 
+int32_t CubeSideTowards(const Vec3& direction);  // in the layer's frame
 int32_t TrtnCubeFace(const MapLayerRec& layer, const Vec3& normal);
 Vec3 TrtnFacetNormal(const Vec3* corners, bool flip);
 bool TrtnFacetFacesMap(const Matrix3f& frameRotation, const Vec3* corners, bool flip);

@@ -129,4 +129,9 @@ struct MapLayerRec : MapListEntry {
   void* link = nullptr;  // with one, the caller takes the result of a reflection map
 };
 
+// Maps and shaders lie on the surface by its texture coordinates, or in the object.
+inline bool FollowsTexture(const GroupRec& group, uint32_t target) {
+  return group.flags & kGroupHasTextures && !(target & kTargetObjectSpace);
+}
+
 }  // namespace engine

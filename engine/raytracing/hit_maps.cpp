@@ -1,12 +1,14 @@
 #include "engine/raytracing/hit_maps.h"
 
+#include <bit>
+
 #include "engine/maps/layer_evaluation.h"
 #include "engine/maps/map_projection.h"
 #include "engine/maps/reflection_maps.h"
 #include "engine/raytracing/hit_setup.h"
-#include "engine/runtime/error_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/shading/map_corners.h"
+#include "engine/shading/map_walk.h"
 #include "engine/surfaces/facet_sample.h"
 
 // Rays are traced while the sample that they start from is being shaded. What its facet has set in the
@@ -24,33 +26,59 @@ void SampleLightMapsAtHit(RayContextRec& ray) {
   }
 }
 
-// ---- Textures ----
+// ---- The group's maps ----
 
 namespace {
 
-class TexturedHit {
+class HitWalk {
  public:
-  explicit TexturedHit(RayContextRec& ray) : ray(ray) {
+  explicit HitWalk(RayContextRec& ray) : ray(ray) {
     if (group.mapFlags & kMapsObjectSpace) inObject = PointInObject(group, ray.hit.point);
     if (!(group.flags & kGroupHasTextures && group.mapFlags & kMapsTextureSpace)) return;
     texture = TextureCorners(facet);
     onTexture = BlendAtHit(ray.hit, [&](uint32_t corner) { return texture.at[corner]; });
   }
 
-  void Sample(MapLayerRec& layer) {
+  void Texture(MapLayerRec& layer) {
+    if (layer.flags & kLayerDropped) return;
+    const bool followsTexture = FollowsTexture(group, layer.target);
     int32_t projection = layer.projection;
     if (layer.target & kTargetFacing || layer.flags & kLayerCubeFaces) {
-      const Corners corners = FollowsTexture(group, layer) ? texture : ObjectCorners();
+      const Corners corners = followsTexture ? texture : ObjectCorners();
       const bool flipped = IsFlipped();
       if (!FacesMap(layer, corners, flipped)) return;
       projection = ProjectionOnFacet(layer, corners, flipped);
     }
-    ray.sample.currentLayer = &layer;
-    layer.point = FollowsTexture(group, layer) ? onTexture : inObject;
-    if (!(layer.flags & kLayerBumps)) return SampleTextureMapAtHit(ray.sample, projection, nullptr);
-    const Matrix3f axes = AxesOf(layer);
-    SampleTextureMapAtHit(ray.sample, projection, &axes);
+    sample.currentLayer = &layer;
+    layer.point = followsTexture ? onTexture : inObject;
+    if (!(layer.flags & kLayerBumps)) return SampleTextureMapAtHit(sample, projection, nullptr);
+    const Matrix3f axes = followsTexture ? AxesOnTexture(layer, TextureAxes()) : layer.objectFrame;
+    SampleTextureMapAtHit(sample, projection, &axes);
   }
+
+  void Reflection(MapLayerRec& layer) {
+    if (layer.flags & kLayerDropped) return;
+    sample.currentLayer = &layer;
+    Vec3FromPoint(layer.point, ray.hit.point);
+    SampleReflectionMapAtHit(sample);
+  }
+
+  void Gradients() { ClcsSetupFacetGradients(sample); }
+  void Finish() { FinishWithoutLight(sample, needsLight); }
+
+  // The same shader may have sent the ray, and waits in the middle of a call.
+  void Shader(ShaderRec& shader) {
+    const Kept waitingCall(shader.call);
+    shader.call.needFlags = shader.needs;
+    shader.call.outputFlags = shader.outputs;
+    const bool followsTexture = FollowsTexture(group, shader.call.target);
+    shader.call.coordinates = std::bit_cast<plugin_protocol::Float3>(followsTexture ? onTexture : inObject);
+    const bool turns = shader.needs & kShaderBumps && followsTexture;
+    if (turns) TurnShader(shader, AxesOnTexture(shader, TextureAxes()));
+    RunShader(ScalShadeHit, shader, sample, needsLight);
+  }
+
+  bool needsLight = true;
 
  private:
   Corners ObjectCorners() const {
@@ -66,42 +94,37 @@ class TexturedHit {
     return (planeIsFlipped != HitsBack(ray)) != !ClcsIsFrontFacing(group);
   }
 
-  Matrix3f AxesOf(const MapLayerRec& layer) const {
-    if (!FollowsTexture(group, layer)) return layer.objectFrame;
-    return AxesOnTexture(layer, BlendAtHit(ray.hit, [&](uint32_t corner) {
-                           return facet.vertex[corner]->At<Matrix3f>(group.bumpPlace);
-                         }));
+  Matrix3f TextureAxes() const {
+    return BlendAtHit(ray.hit,
+                      [&](uint32_t corner) { return facet.vertex[corner]->At<Matrix3f>(group.bumpPlace); });
   }
 
   RayContextRec& ray;
+  ShadingSampleRec& sample = ray.sample;
   const FacetRec& facet = *ray.hit.facet;
   GroupRec& group = *facet.group;
   Vec3 inObject, onTexture;
   Corners texture;
 };
 
-// Calls visit(layer) for the maps of a kind that are not switched off.
-template <class Visit>
-void ForEachMap(const GroupRec& group, MapListEntry::Kind kind, Visit visit) {
-  for (MapListEntry* entry = group.maps; entry && !errors.AbortFlag; entry = entry->next) {
-    auto& layer = static_cast<MapLayerRec&>(*entry);
-    if (entry->kind == kind && !(layer.flags & kLayerDropped)) visit(layer);
+// The surface as light passes it.
+struct PassingLightWalk : HitWalk {
+  using HitWalk::HitWalk;
+  void Reflection(const MapLayerRec&) {}
+  void Finish() {}
+  void Shader(ShaderRec& shader) {
+    if (!(shader.needs & kShaderTakesLighting) && !IsMirrored(shader)) HitWalk::Shader(shader);
   }
-}
+};
 
 }  // namespace
 
-void SampleTextureMapsAtHit(RayContextRec& ray) {
-  TexturedHit hit(ray);
-  ForEachMap(*ray.sample.group, MapListEntry::kTextureMap, [&](MapLayerRec& layer) { hit.Sample(layer); });
+bool SampleGroupMapsAtHit(RayContextRec& ray) {
+  HitWalk walk(ray);
+  WalkMaps(*ray.sample.group, walk);
+  return walk.needsLight;
 }
 
-void SampleReflectionMapsAtHit(RayContextRec& ray) {
-  ForEachMap(*ray.sample.group, MapListEntry::kReflectionMap, [&](MapLayerRec& layer) {
-    ray.sample.currentLayer = &layer;
-    Vec3FromPoint(layer.point, ray.hit.point);
-    SampleReflectionMapAtHit(ray.sample);
-  });
-}
+void SampleMapsForPassingLight(RayContextRec& ray) { WalkMaps(*ray.sample.group, PassingLightWalk(ray)); }
 
 }  // namespace engine

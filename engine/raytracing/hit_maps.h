@@ -5,8 +5,10 @@
 // Maps where a ray has hit a surface whose sample is set up.
 namespace engine {
 
-void SampleLightMapsAtHit(RayContextRec& ray);       // those that lights project
-void SampleTextureMapsAtHit(RayContextRec& ray);     // of the group
-void SampleReflectionMapsAtHit(RayContextRec& ray);  // of the group, once its textures have bent the normal
+void SampleLightMapsAtHit(RayContextRec& ray);  // those that lights project
+
+// Those of the group, and its shaders. Whether the lights have still to light the sample.
+bool SampleGroupMapsAtHit(RayContextRec& ray);
+void SampleMapsForPassingLight(RayContextRec& ray);  // what changes its transparency
 
 }  // namespace engine

@@ -35,16 +35,17 @@ bool HitsBack(const RayContextRec& ray) { return Vec3Dot(PlaneNormal(*ray.hit.fa
 
 static void SetNormal(RayContextRec& ray) {
   ShadingSampleRec& sample = ray.sample;
-  const FacetRec& facet = *ray.hit.facet;
+  FacetRec& facet = *ray.hit.facet;
   const GroupRec& group = *facet.group;
   sample.facetNormal = TurnedNormal(PlaneNormal(facet), sample.eye);
   if (!(group.flags & kGroupHasNormals)) {
     sample.normal = sample.baseNormal = sample.facetNormal;
     return;
   }
+  const bool planeIsFlipped = facet.flags & kFacetFlipped;
+  const Vec3 side = ShownSide(facet, sample.facetNormal, planeIsFlipped != HitsBack(ray));
   SetSmoothNormal(sample, BlendAtHit(ray.hit, [&](uint32_t corner) {
-                    return TurnedNormal(facet.vertex[corner]->At<Vec3>(group.normalPlace),
-                                        sample.facetNormal);
+                    return TurnedNormal(facet.vertex[corner]->At<Vec3>(group.normalPlace), side);
                   }));
 }
 

@@ -49,11 +49,7 @@ void RaytShadeHit(RayContextRec& ray) {
   ShadingSampleRec& sample = ray.sample;
   const GroupRec& group = *sample.group;
   if (lights.firstMap) SampleLightMapsAtHit(ray);
-  if (group.maps) {
-    SampleTextureMapsAtHit(ray);
-    SampleReflectionMapsAtHit(ray);
-  }
-  LightHit(sample);
+  if (!group.maps || SampleGroupMapsAtHit(ray)) LightHit(sample);
   if (run.animation.glowGroup != 0) AddLuminousColor(sample);
   if (group.flags & kGroupTransparent) AddWhatLiesBehind(sample);
   if (sample.flags & kFeatureFog) ApplyRayFog(sample);
@@ -100,7 +96,7 @@ static bool VariesInTransparency(const GroupRec& group) {
 static void SetUpTransparency(RayContextRec& ray, const GroupRec& group) {
   if (!VariesInTransparency(group)) return TakeMaterial(ray);
   SetUpHit(ray);
-  if (group.maps) SampleTextureMapsAtHit(ray);
+  if (group.maps) SampleMapsForPassingLight(ray);
 }
 
 static bool IsOpaque(const ShadingSampleRec& sample) {

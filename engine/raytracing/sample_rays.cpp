@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "engine/raytracing/bsp_tree.h"
 #include "engine/raytracing/hit_shading.h"
@@ -11,6 +12,7 @@
 #include "engine/raytracing/secondary_rays.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/group_records.h"
+#include "engine/scene/light_record.h"
 #include "engine/shading/illumination.h"
 
 namespace engine {
@@ -48,8 +50,6 @@ static void SendRays(RayContextRec& ray, ShadingSampleRec& sample, bool isClear)
 
 bool RaytTraceSample(ShadingSampleRec& sample) {
   sample.transmissionScale = FresnelWeight(sample);
-  sample.pathLength = 0;
-  sample.pathCount = 0;
   const bool isClear = !SampleTransparency(sample);
   if (RayContextRec* ray = RaytPushContextClamped()) {
     SendRays(*ray, sample, isClear);
@@ -80,6 +80,22 @@ FresnelShares RaytFresnel(const ShadingSampleRec& sample) {
 
 // ---- A shader ----
 
+// What the lights have answered for the sample holds on while the ray asks them about others.
+class WaitingLights {
+ public:
+  WaitingLights() {
+    for (const LightRec* light = lights.first; light; light = light->next) answers_.push_back(light->sample);
+  }
+  ~WaitingLights() {
+    auto answer = answers_.begin();
+    for (LightRec* light = lights.first; light; light = light->next) light->sample = *answer++;
+  }
+  WaitingLights(const WaitingLights&) = delete;
+
+ private:
+  std::vector<LightSampleState> answers_;
+};
+
 void RaytTraceForShader(ShadingSampleRec& sample, const Point& origin, const Point& direction, Color3* color,
                         double* distance) {
   if (color) *color = {};
@@ -87,6 +103,7 @@ void RaytTraceForShader(ShadingSampleRec& sample, const Point& origin, const Poi
   RayContextRec* const ray = RaytPushContextClamped();
   if (!ray) return;
 
+  const WaitingLights waitingLights;
   BeginRay(*ray, sample, kShaderRay);
   ray->origin = origin;
   ray->direction = direction;

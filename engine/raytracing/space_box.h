@@ -7,8 +7,6 @@
 
 namespace engine {
 
-constexpr double Point::*kCoordinates[3] = {&Point::x, &Point::y, &Point::z};
-
 struct SpaceBox {
   static constexpr double kNowhere = std::numeric_limits<double>::infinity();
   Point minimum{kNowhere, kNowhere, kNowhere};

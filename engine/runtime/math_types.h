@@ -8,6 +8,7 @@ struct Point {
   double x = 0, y = 0, z = 0;
   bool operator==(const Point&) const = default;
 };
+inline constexpr double Point::*kCoordinates[3] = {&Point::x, &Point::y, &Point::z};
 
 struct Vec3 {
   float x = 0, y = 0, z = 0;

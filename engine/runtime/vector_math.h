@@ -65,6 +65,12 @@ inline bool PointNormalize(Point& point) {
   return true;
 }
 
+// One of no length keeps it.
+inline Point& PointSetLength(Point& point, double length) {
+  const double old = PointLength(point);
+  return old > 0 ? PointScale(point, point, length / old) : point;
+}
+
 // Vectors of no length become (0, 0, 1).
 inline void Normalize3d(double& x, double& y, double& z) {
   const double square = x * x + y * y + z * z;

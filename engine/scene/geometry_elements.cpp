@@ -145,10 +145,9 @@ void ReadPolygon(ElementReader& in, uint32_t size, bool closed) {
   in.fillCount = BfioReadLong(in.file);
   ++frame.counters.complexElements;
 
-  constexpr uint32_t kDrawsEdges = 1u << 31;
   float width = in.group->lineWidth;
   if (!in.outlines) {
-    if (!(in.group->outline.flags & kDrawsEdges)) return;
+    if (!(in.group->outline.flags & OutlineRec::kAllEdges)) return;
     line.color = in.group->outline.line[0].color;
     width = in.group->outline.line[0].width;
   }

@@ -77,7 +77,7 @@ void GrprApplyBlurFlags(GroupRec* group, const GroupBlurRec& blur) {
 }
 
 void GrprApplyOutput(GroupRec* group) {
-  constexpr uint32_t kAnyLine = 7u << 29;
+  constexpr uint32_t kAnyLine = OutlineRec::kSilhouette | OutlineRec::kBorders | OutlineRec::kAllEdges;
   OutlineRec& outline = group->outline;
   SetFlag(group->flags, kGroupEdgeLines, outline.flags & kAnyLine && frame.settings.edgeLines);
   for (OutlineRec::Line& line : outline.line) {
@@ -96,6 +96,14 @@ void GrprSetGroupFlags(GroupRec* group, uint32_t parts) {
 
 void OrientFacing(GroupRec* group) {
   if (group->facingMode != 0 && ClcsIsFrontFacing(*group)) group->facingMode = 3 - group->facingMode;
+}
+
+bool GrprMayCull(const GroupRec* group) {
+  const bool hidesFlares =
+      frame.counters.flareLights > 0 && !(group->material.attributeFlags & kAttributeNoShadow);
+  const bool mayMove =
+      group->deformation || group->flags & kGroupPluginGeometry || group->mapFlags & kMapsDisplace;
+  return !frame.settings.rayTracing && run.settings.groupCulling && !hidesFlares && !mayMove;
 }
 
 // ---- GrprFinishGroup ----
@@ -144,7 +152,7 @@ void DropRaysOfWireframe(GroupRec* group) {
 
 void GrprCollectMapFlags(GroupRec* group) {
   for (const MapListEntry* entry = group->maps; entry; entry = entry->next) {
-    mapListServices.addGroupFlags(entry, group);
+    mapListServices.For(entry).addGroupFlags(entry, group);
   }
 }
 
@@ -268,14 +276,8 @@ void GrprCollectChannels(GroupRec* group) {
   features |= ImpliedFlags(kFromChannels, channels);
 }
 
-// Groups that show nowhere in the picture need not be read, unless they are seen in others.
 void CullGroup(GroupRec* group) {
-  const bool hidesFlares =
-      frame.counters.flareLights > 0 && !(group->material.attributeFlags & kAttributeNoShadow);
-  const bool mayMove =
-      group->deformation || group->flags & kGroupPluginGeometry || group->mapFlags & kMapsDisplace;
-  if (frame.settings.rayTracing || !run.settings.groupCulling || hidesFlares || mayMove) return;
-  if (!ClcsGroupBoxVisible(group, &group->transform)) group->flags &= ~kGroupActive;
+  if (GrprMayCull(group) && !ClcsGroupBoxVisible(group, &group->transform)) group->flags &= ~kGroupActive;
 }
 
 bool GrprIsTransparent(const GroupRec* group) {

@@ -185,15 +185,12 @@ static Vec3* NormalOf(const GroupRec* group, VertexRec& vertex) {
   return group->flags & kGroupHasNormals ? &vertex.At<Vec3>(group->normalPlace) : nullptr;
 }
 
-// Without a block nothing moves; nor does a point that fails to deform.
-static void RrtnDeformPoint(const DeformationBlock* block, int32_t vertexIndex, Point& point, Vec3* normal) {
-  if (!block) return;
-  Point newPoint = point;
-  Vec3 newNormal = normal ? *normal : Vec3();
-  const int32_t error = ApplyDeformations(block, vertexIndex, newPoint, normal ? &newNormal : nullptr);
-  if (error) return ReportInternalError(kModule, normal ? 2 : 1, error);
-  point = newPoint;
-  if (normal) *normal = newNormal;
+// Points that fail to deform stay where they are.
+static void RrtnDeformPoints(Deformation& deformation, int32_t firstVertex, std::span<Point> points,
+                             std::span<Point> normals) {
+  if (!deformation) return;
+  const int32_t error = ApplyDeformations(deformation, firstVertex, points, normals);
+  if (error) ReportInternalError(kModule, normals.empty() ? 1 : 2, error);
 }
 
 struct Place {
@@ -220,52 +217,95 @@ static Vec3 MotionPosition(const GroupRec* mover, bool vectorBlur, const Place& 
           float(now.camera.z + share * way.z)};
 }
 
-static void TransformVertex(GroupRec* group, VertexRec& vertex, int32_t index) {
-  Vec3* normal = NormalOf(group, vertex);
-  Place now{vertex.position, {}};
-  RrtnDeformPoint(group->deformation, index, now.object, normal);
-  now.camera = Transformed(now.object, group->transform);
+namespace {
 
-  if (group->flags & kGroupHasMotion) {
-    Vec3& motion = vertex.At<Vec3>(group->motionPlace);
-    Place previous{group->morphCount > 0 ? PointFromVec3(motion) : vertex.position, {}};
-    RrtnDeformPoint(group->previousDeformation, index, previous.object, nullptr);
-    previous.camera = Transformed(previous.object, group->previousTransform);
-    if (group->flags & kGroupPluginGeometry) {
-      Vec3FromPoint(motion, previous.camera);  // until the plug-in is done with the group
-    } else {
-      motion = MotionPosition(group, group->flags & kGroupVectorBlur, now, previous);
+// Some vertices on their way into camera space. They move together, so that a deformer sets itself up once.
+class VertexBatch {
+ public:
+  explicit VertexBatch(GroupRec* group) : group(group), deformations(*group) {}
+
+  void Add(VertexRec& vertex) {
+    vertices[count] = &vertex;
+    now[count] = vertex.position;
+    if (const Vec3* normal = NormalOf(group, vertex)) normals[count] = PointFromVec3(*normal);
+    if (group->flags & kGroupHasMotion) {
+      const bool hasMorphed = group->morphCount > 0;
+      previous[count] = hasMorphed ? PointFromVec3(vertex.At<Vec3>(group->motionPlace)) : vertex.position;
     }
+    if (++count == kSize) Finish();
   }
-  if (normal) TurnNormal(*normal, group->inverseTransform);
-  vertex.position = now.camera;
-  frame.camera.farthestDepth = std::max(frame.camera.farthestDepth, now.camera.z);
-}
+
+  void Finish() {
+    const bool hasNormals = group->flags & kGroupHasNormals, hasMotion = group->flags & kGroupHasMotion;
+    RrtnDeformPoints(deformations.now, firstVertex, {now, count}, {normals, hasNormals ? count : 0});
+    if (hasMotion) RrtnDeformPoints(deformations.previous, firstVertex, {previous, count}, {});
+    for (size_t i = 0; i < count; ++i) Transform(i);
+    firstVertex += int32_t(count);
+    count = 0;
+  }
+
+ private:
+  static constexpr size_t kSize = 256;
+
+  void Transform(size_t i) {
+    VertexRec& vertex = *vertices[i];
+    vertex.position = Transformed(now[i], group->transform);
+    if (group->flags & kGroupHasMotion) {
+      Vec3& motion = vertex.At<Vec3>(group->motionPlace);
+      const Point before = Transformed(previous[i], group->previousTransform);
+      if (group->flags & kGroupPluginGeometry) {
+        Vec3FromPoint(motion, before);  // until the plug-in is done with the group
+      } else {
+        motion = MotionPosition(group, group->flags & kGroupVectorBlur, {now[i], vertex.position},
+                                {previous[i], before});
+      }
+    }
+    if (Vec3* normal = NormalOf(group, vertex)) {
+      TurnNormal(Vec3FromPoint(*normal, normals[i]), group->inverseTransform);
+    }
+    frame.camera.farthestDepth = std::max(frame.camera.farthestDepth, vertex.position.z);
+  }
+
+  GroupRec* group;
+  GroupDeformations deformations;
+  size_t count = 0;
+  int32_t firstVertex = 0;
+  VertexRec* vertices[kSize];
+  Point now[kSize], previous[kSize], normals[kSize];
+};
+
+}  // namespace
 
 void RrtnTransformVertices(GroupRec* group) {
-  int32_t index = 0;
+  VertexBatch batch(group);
   ForEachRecord<VertexRec>(group->vertices, [&](VertexRec& vertex) {
-    TransformVertex(group, vertex, index++);
+    batch.Add(vertex);
     return CheckHostCallback();
   });
+  batch.Finish();
 }
 
 // ---- Vertices of plug-ins ----
 
-void RrtnDeformViewSpacePoint(const GroupRec* plugin, GroupRec* group, VertexRec* vertex) {
+void RrtnDeformViewSpacePoint(const GroupRec* plugin, GroupDeformations& deformations, GroupRec* group,
+                              VertexRec* vertex) {
   constexpr int32_t kNoStoredVertex = -1;
   Vec3* normal = NormalOf(group, *vertex);
-  if (normal) TurnNormal(*normal, plugin->transform);
+  Point turned;
+  if (normal) {
+    TurnNormal(*normal, plugin->transform);
+    turned = PointFromVec3(*normal);
+  }
   Point object = Transformed(vertex->position, plugin->inverseTransform);
-  RrtnDeformPoint(plugin->deformation, kNoStoredVertex, object, normal);
-  if (normal) TurnNormal(*normal, plugin->inverseTransform);
+  RrtnDeformPoints(deformations.now, kNoStoredVertex, {&object, 1}, {&turned, size_t(normal ? 1 : 0)});
+  if (normal) TurnNormal(Vec3FromPoint(*normal, turned), plugin->inverseTransform);
   vertex->position = Transformed(object, plugin->transform);
   frame.camera.farthestDepth = std::max(frame.camera.farthestDepth, vertex->position.z);
 
-  if (plugin->previousDeformation && group->flags & kGroupHasMotion) {
+  if (deformations.previous && group->flags & kGroupHasMotion) {
     Vec3& motion = vertex->At<Vec3>(group->motionPlace);
     Point previous = Transformed(PointFromVec3(motion), plugin->inversePreviousTransform);
-    RrtnDeformPoint(plugin->previousDeformation, kNoStoredVertex, previous, nullptr);
+    RrtnDeformPoints(deformations.previous, kNoStoredVertex, {&previous, 1}, {});
     Vec3FromPoint(motion, Transformed(previous, plugin->previousTransform));
   }
 }

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "engine/scene/deformation.h"
 #include "engine/scene/group_records.h"
 
 // Puts vertices and facets into a group and brings them into camera space. Errors carry the tag 'RRTN'.
@@ -19,7 +20,8 @@ void RrtnApplyMorphs(GroupRec* group);
 void RrtnTransformVertices(GroupRec* group);
 
 // For geometry that a plug-in adds in camera space, with the transforms and deformations of its own group.
-void RrtnDeformViewSpacePoint(const GroupRec* plugin, GroupRec* group, VertexRec* vertex);
+void RrtnDeformViewSpacePoint(const GroupRec* plugin, GroupDeformations& deformations, GroupRec* group,
+                              VertexRec* vertex);
 void RrtnSetMotionPosition(const GroupRec* plugin, const GroupRec* group, VertexRec* vertex);
 
 }  // namespace engine

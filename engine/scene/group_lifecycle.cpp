@@ -12,6 +12,7 @@
 #include "engine/scene/group_geometry.h"
 #include "engine/scene/map_list.h"
 #include "engine/scene/record_stores.h"
+#include "engine/surfaces/edge_lines.h"
 #include "engine/surfaces/surface_passes.h"
 
 namespace engine {
@@ -66,7 +67,7 @@ bool CopyBlock(Block*& copy, const Block* original, int32_t errorNumber) {
 
 bool CopyMaps(GroupRec* group, const GroupRec* model) {
   for (const MapListEntry* entry = model->maps; entry; entry = entry->next) {
-    MapListEntry* copy = mapListServices.copyEntry(entry);
+    MapListEntry* copy = mapListServices.For(entry).copy(entry);
     if (!copy) {
       ReportOutOfMemory(kModule, 19, entry->size);
       return false;
@@ -148,7 +149,7 @@ static void UnlinkFromFrame(GroupRec* group) {
 static void FreeMaps(GroupRec* group) {
   while (MapListEntry* entry = group->maps) {
     group->maps = entry->next;
-    mapListServices.freeEntry(entry);
+    mapListServices.For(entry).free(entry);
   }
 }
 
@@ -173,6 +174,7 @@ void GrprUnlinkGroup(GroupRec* group) {
   EngineFree(group->excludedLights);
   EngineFree(group->linkedLights);
   EngineFree(group->morphs);
+  EngineFree(group->pluginParameters.bytes);
   FreeRecordStore(group->vertices);
   FreeRecordStore(group->facets);
   EngineFree(group);
@@ -190,7 +192,7 @@ uint32_t GrprCalculateSurfaces(GroupRec* group) {
   for (const auto pass : {ClcsCheckFacets, ClcsCalcCoordinates, ClcsCalcSurfaces}) {
     if (goesOn()) pass(group);
   }
-  if (goesOn() && group->flags & kGroupEdgeLines) ReportMissingFeature("draw edge lines");
+  if (goesOn() && group->flags & kGroupEdgeLines) ClcsBuildEdgeList(group);
   if (errors.AbortFlag) return 0;
   const uint32_t facetCount = group->facets.count;
   if (facetCount == 0) {
@@ -212,11 +214,9 @@ void GrprCompleteGroup(GroupRec* group) {
   if (errors.AbortFlag) return;
   GrprFinishGroup(group, false);
   if (group->flags & kGroupPluginGeometry) return;  // its plug-in takes it over
-  const bool hasFacets = group->facets.count > 0;
-  if (hasFacets && group->mapFlags & kMapsDisplace) return;  // surfaces follow when it has its shape
-  if (!hasFacets || !(group->flags & kGroupActive)) {
+  if (group->facets.count == 0 || !(group->flags & kGroupActive)) {
     DropGroup(group);
-  } else if (!frame.globalIllumination) {
+  } else if (!GrprSurfacesComeLate(*group)) {
     GrprCalculateSurfaces(group);
   }
 }

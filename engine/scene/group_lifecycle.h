@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "engine/runtime/frame_state.h"
 #include "engine/scene/group_records.h"
 
 // Making, finishing and removing the groups of a frame. Errors carry the tag 'GRPR'; once the run stops, all
@@ -14,6 +15,12 @@ GroupRec* GrprNewGroup(int32_t id, const GroupRec* model, bool isPlugin);
 // Derives flags and fixes the layout of vertices and facets; must come before the first of them.
 void GrprFinishGroup(GroupRec* group, bool fromGeometryFile);
 
+// Groups that are displaced, and all of a frame with global illumination, get their surfaces when the frame
+// is prepared. Until then their vertices stay in camera space.
+inline bool GrprSurfacesComeLate(const GroupRec& group) {
+  return group.mapFlags & kMapsDisplace || frame.globalIllumination;
+}
+
 void GrprCompleteGroup(GroupRec* group);  // once its geometry is there: prepares its surfaces or drops it
 uint32_t GrprCalculateSurfaces(GroupRec* group);  // the facets left; a group without any is dropped
 void GrprAdoptPluginGeometry(GroupRec* group);
@@ -22,6 +29,10 @@ void GrprUnlinkGroup(GroupRec* group);  // takes it out of the frame and frees i
 // The present and the previous deformation may be one block.
 void FreeDeformations(GroupRec* group);
 void FreePreviousDeformation(GroupRec* group);
+
+// Whether the group may stay without geometry when it shows nowhere in the picture: nothing else needs it,
+// and its box tells where it is.
+bool GrprMayCull(const GroupRec* group);
 
 void GrprSetGroupFlags(GroupRec* group, uint32_t parts);  // bits 31, 30, 29: colours, normals, textures
 void GrprConvertMaterial(const AttributeRec& attributes, MaterialRec& material);

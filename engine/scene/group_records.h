@@ -18,7 +18,13 @@ struct LayerLink;
 
 // The head of every entry in the map list of a group or light.
 struct MapListEntry {
-  enum Kind : int32_t { kTextureMap = 0, kReflectionMap = 1, kShader = 4 };
+  enum Kind : int32_t {
+    kTextureMap = 0,
+    kReflectionMap = 1,
+    kSurfaceGradients = 2,  // for the entries behind it
+    kFinishedMaterial = 3,  // shows the colour that the entries behind it make, and no light
+    kShader = 4,
+  };
   int32_t kind = kTextureMap;
   uint32_t size = 0;  // bytes of the whole entry, so that it can be copied without knowing it
   MapListEntry* next = nullptr;
@@ -199,7 +205,9 @@ enum GroupFeature : uint32_t {
   kFeatureReflectsRays = 1u << 24,
   kFeatureReflectsRays2 = 1u << 25,
   kFeatureRefractsRays = 1u << 26,
-  kFeatureLineGroup = 1u << 29,  // of a sample: on a line of a group with solid lines
+  kFeatureShaderTraces = 1u << 27,    // some shader sends rays of its own,
+  kFeatureShaderRefracts = 1u << 28,  // or bends them
+  kFeatureLineGroup = 1u << 29,       // of a sample: on a line of a group with solid lines
   kFeatureVolume = 1u << 30,
   kFeatureNoSpecular = 1u << 31,  // of a sample
 };

@@ -16,10 +16,16 @@ struct MapListServices {
                        uint32_t blend) = nullptr;
   ToneCurveRec* (*readToneCurve)() = nullptr;
 
-  // Adds to the group's map flags, feature flags and channels what the entry asks for.
-  void (*addGroupFlags)(const MapListEntry*, GroupRec*) = nullptr;
-  MapListEntry* (*copyEntry)(const MapListEntry*) = nullptr;  // with the files that it holds
-  void (*freeEntry)(MapListEntry*) = nullptr;
+  struct EntryServices {
+    // Adds to the group's map flags, feature flags and channels what the entry asks for.
+    void (*addGroupFlags)(const MapListEntry*, GroupRec*) = nullptr;
+    MapListEntry* (*copy)(const MapListEntry*) = nullptr;  // with the files that it holds
+    void (*free)(MapListEntry*) = nullptr;
+  };
+  EntryServices layer, shader;
+  const EntryServices& For(const MapListEntry* entry) const {
+    return entry->kind == MapListEntry::kShader ? shader : layer;
+  }
 
   void (*readRenderLayers)(GroupRec*) = nullptr;
   void (*copyRenderLayers)(GroupRec*, const LayerLink*) = nullptr;

@@ -70,29 +70,26 @@ FacetRec CopyOfFacet(const FacetRec& stored) {
 
 // ---- Finding ----
 
-// A table with an entry for each block of the store; without blocks there is none.
-template <class Entry>
-static bool RenewTable(Entry*& table, uint32_t& length, const RecordStore& store) {
-  EngineFree(table);
-  length = BlocksInUse(store);
-  const uint64_t size = length * sizeof(Entry);
-  table = static_cast<Entry*>(EngineAlloc(size));
-  if (table) return true;
-  if (length > 0) ReportOutOfMemory(kModule, 2, size);
-  length = 0;
-  return false;
-}
-
+// Goes on where it ended: records may be added and looked up by turns.
 static bool ClcsBuildBlockIndex(RecordStore& store) {
-  if (!RenewTable(store.index, store.indexLength, store)) return false;
-  RecordBlock* block = store.head;
-  for (uint32_t i = 0; i < store.indexLength; ++i, block = block->next) store.index[i] = block;
+  const uint32_t length = BlocksInUse(store);
+  const uint64_t size = length * sizeof(RecordBlock*), heldSize = HeapBlockSize(store.index);
+  if (size > heldSize) {
+    void* grown = EngineRealloc(store.index, std::max(size, 2 * heldSize));
+    if (!grown) {
+      ReportOutOfMemory(kModule, 2, size);
+      return false;
+    }
+    store.index = static_cast<RecordBlock**>(grown);
+  }
+  RecordBlock* block = store.indexLength > 0 ? store.index[store.indexLength - 1]->next : store.head;
+  for (; store.indexLength < length; block = block->next) store.index[store.indexLength++] = block;
   return true;
 }
 
 static void* RecordAt(RecordStore& store, uint32_t number) {
   const uint32_t block = number / RecordBlock::kRecords;
-  if (block >= store.indexLength && !ClcsBuildBlockIndex(store)) return nullptr;
+  if (number >= store.count || (block >= store.indexLength && !ClcsBuildBlockIndex(store))) return nullptr;
   return store.index[block]->Record(number % RecordBlock::kRecords, store.stride);
 }
 
@@ -105,7 +102,15 @@ VertexRec* ClcsVertexAt(GroupRec* group, uint32_t number) {
 }
 
 static bool ClcsBuildVertexLookup(RecordStore& store) {
-  if (!RenewTable(store.places, store.placeCount, store)) return false;
+  EngineFree(store.places);
+  store.placeCount = BlocksInUse(store);
+  const uint64_t size = store.placeCount * sizeof(BlockPlace);
+  store.places = static_cast<BlockPlace*>(EngineAlloc(size));
+  if (!store.places) {
+    if (store.placeCount > 0) ReportOutOfMemory(kModule, 2, size);
+    store.placeCount = 0;
+    return false;
+  }
   RecordBlock* block = store.head;
   for (uint32_t i = 0; i < store.placeCount; ++i, block = block->next) {
     store.places[i] = {block, i * RecordBlock::kRecords};

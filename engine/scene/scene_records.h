@@ -40,12 +40,17 @@ struct GroupBlurRec {
 static_assert(sizeof(GroupBlurRec) == 144);
 
 struct OutlineRec {
+  enum Flag : uint32_t {
+    kSilhouette = 1u << 29,
+    kBorders = 1u << 30,  // edges that one facet has, or more than two
+    kAllEdges = 1u << 31,
+  };
   struct Line {
     ColorARGB color{255, 0, 0, 0};
     float width = 1;
   };
   uint32_t flags = 0;
-  Line line[3];
+  Line line[3];  // of all edges, of borders, of the silhouette
 };
 static_assert(sizeof(OutlineRec) == 28);
 

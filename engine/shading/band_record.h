@@ -72,6 +72,7 @@ struct BandRec {
     bool lightMaps = false;        // some light projects a map onto the facet
     bool groupMaps = false;        // some map of the group shows on it
     bool neighborNormals = false;  // some reflection map wants them, or rays
+    bool neighborPoints = false;   // some shader wants them
     bool pixelQuad = false;        // some light has a shadow buffer
   } switches;
 

@@ -1,10 +1,10 @@
 #include "engine/shading/facet_maps.h"
 
 #include "engine/maps/map_projection.h"
-#include "engine/runtime/error_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/light_record.h"
 #include "engine/shading/map_corners.h"
+#include "engine/shading/map_walk.h"
 
 namespace engine {
 namespace {
@@ -29,90 +29,115 @@ void PrepareLightMaps(BandRec& band) {
 
 // ---- The group's maps ----
 
-Corners ObjectCorners(const BandRec& band, int count) {
-  Corners corners;
-  for (int i = 0; i < count; ++i) {
-    corners.at[i] = PointInObject(*band.group, band.facetSample.vertex[i]);
-  }
-  return corners;
-}
+class FacetWalk {
+ public:
+  explicit FacetWalk(BandRec& band) : band(band) {}
 
-// What all maps of the group have in common on one facet.
-struct FacetMaps {
-  BandRec& band;
-  const GroupRec& group = *band.group;
-  int count = CornerCount(*band.facet);
-  Corners object = group.mapFlags & kMapsObjectSpace ? ObjectCorners(band, count) : Corners();
-  bool hasTexture = group.flags & kGroupHasTextures && group.mapFlags & kMapsTextureSpace;
-  Corners texture = hasTexture ? TextureCorners(*band.facet) : Corners();
-  // The corners run the other way round when seen from behind, or in a mirror.
-  bool flipped =
-      ((band.facetSample.flags & FacetSampleRec::kFlipped) != 0) != !ClcsIsFrontFacing(*band.group);
-};
-
-// The layer's axes at a corner, in camera space.
-Matrix3f AxesAt(const FacetMaps& facet, const MapLayerRec& layer, int corner) {
-  if (!FollowsTexture(facet.group, layer)) return layer.objectFrame;
-  return AxesOnTexture(layer, facet.band.facet->vertex[corner]->At<Matrix3f>(facet.group.bumpPlace));
-}
-
-void AppendBumpLayer(const FacetMaps& facet, MapLayerRec& layer, Corners& corners) {
-  BandRec& band = facet.band;
-  const int count = facet.count;
-  Matrix3f axes[4];
-  TangentFrame tangents[4];
-  for (int i = 0; i < count; ++i) axes[i] = AxesAt(facet, layer, i);
-  TrtnProjectFacetFootprints(layer, layer.faceProjection, count, axes, corners.at, tangents);
-  if (!(layer.flags & kLayerEnabled)) return;
-
-  AppendVectors(band, count, corners.at);
-  const auto append = [&](auto vectorAt) {
-    Corners vectors;
-    for (int i = 0; i < count; ++i) vectors.at[i] = vectorAt(i);
-    AppendVectors(band, count, vectors.at);
-  };
-  if (layer.flags & kLayerProjected) {
-    append([&](int i) { return tangents[i].tangent; });
-    append([&](int i) { return tangents[i].bitangent; });
-  } else {
-    for (int row = 0; row < 3; ++row) {
-      append([&](int i) { return Vec3{axes[i][row][0], axes[i][row][1], axes[i][row][2]}; });
+  void Texture(MapLayerRec& layer) {
+    if (layer.flags & kLayerDropped) return;
+    Corners corners = FollowsTexture(group, layer.target) ? texture : object;
+    const bool hasSides = count > 2;
+    if (hasSides && !FacesMap(layer, corners, flipped)) {
+      layer.flags &= ~kLayerEnabled;
+      return;
     }
-  }
-}
-
-void PrepareTextureLayer(const FacetMaps& facet, MapLayerRec& layer) {
-  Corners corners = FollowsTexture(facet.group, layer) ? facet.texture : facet.object;
-  const bool hasSides = facet.count > 2;
-  if (hasSides && !FacesMap(layer, corners, facet.flipped)) {
-    layer.flags &= ~kLayerEnabled;
-    return;
-  }
-  layer.faceProjection = hasSides ? ProjectionOnFacet(layer, corners, facet.flipped) : layer.projection;
-  if (layer.flags & kLayerBumps) return AppendBumpLayer(facet, layer, corners);
-  TrtnProjectFacetVertices(layer, layer.faceProjection, facet.count, corners.at);
-  if (layer.flags & kLayerEnabled) AppendVectors(facet.band, facet.count, corners.at);
-}
-
-void PrepareGroupMaps(BandRec& band) {
-  const FacetMaps facet{band};
-  for (MapListEntry* entry = band.group->maps; entry && !errors.AbortFlag; entry = entry->next) {
-    auto& layer = static_cast<MapLayerRec&>(*entry);
-    if (layer.flags & kLayerDropped) continue;
-    if (entry->kind == MapListEntry::kTextureMap) {
-      PrepareTextureLayer(facet, layer);
-    } else if (layer.flags & kLayerNeighbors) {
-      band.switches.neighborNormals = band.switches.lit;
+    layer.faceProjection = hasSides ? ProjectionOnFacet(layer, corners, flipped) : layer.projection;
+    if (layer.flags & kLayerBumps) {
+      ProjectBumps(layer, corners);
+    } else {
+      TrtnProjectFacetVertices(layer, layer.faceProjection, count, corners.at);
+      if (layer.flags & kLayerEnabled) AppendVectors(band, count, corners.at);
     }
     if (layer.flags & kLayerEnabled) band.switches.groupMaps = true;
   }
-}
+
+  void Reflection(const MapLayerRec& layer) {
+    if (layer.flags & kLayerDropped) return;
+    if (layer.flags & kLayerNeighbors) band.switches.neighborNormals = band.switches.lit;
+    if (layer.flags & kLayerEnabled) band.switches.groupMaps = true;
+  }
+
+  void Gradients() { band.switches.groupMaps = true; }
+  void Finish() { band.switches.groupMaps = true; }
+
+  void Shader(const ShaderRec& shader) {
+    const uint32_t needs = shader.call.needFlags;
+    const bool followsTexture = FollowsTexture(group, shader.call.target);
+    Corners corners = followsTexture ? texture : object;
+    if (!shader.call.projects) {  // a projection divides lines unevenly, and samples go through it themselves
+      for (int i = 0; i < count; ++i) corners.at[i] = ShaderCoordinates(shader, corners.at[i]);
+    }
+    AppendVectors(band, count, corners.at);
+    if (needs & kShaderBumps && followsTexture) {
+      AppendAxes([&](int corner) { return AxesOnTexture(shader, TextureAxesAt(corner)); });
+    }
+    band.switches.groupMaps = true;
+    if (needs & (kShaderNeighborPoints | kShaderReflectedNeighbors)) band.switches.neighborPoints = true;
+    if (needs & kShaderReflectedNeighbors) band.switches.neighborNormals = band.switches.lit;
+  }
+
+ private:
+  Corners ObjectCorners() const {
+    Corners corners;
+    for (int i = 0; i < count; ++i) corners.at[i] = PointInObject(group, band.facetSample.vertex[i]);
+    return corners;
+  }
+
+  const Matrix3f& TextureAxesAt(int corner) const {
+    return band.facet->vertex[corner]->At<Matrix3f>(group.bumpPlace);
+  }
+
+  template <class VectorAt>
+  void Append(VectorAt vectorAt) {
+    Corners vectors;
+    for (int i = 0; i < count; ++i) vectors.at[i] = vectorAt(i);
+    AppendVectors(band, count, vectors.at);
+  }
+
+  template <class AxesAt>
+  void AppendAxes(AxesAt axesAt) {
+    Matrix3f axes[4];
+    for (int i = 0; i < count; ++i) axes[i] = axesAt(i);
+    for (int row = 0; row < 3; ++row) {
+      Append([&](int i) { return Vec3{axes[i][row][0], axes[i][row][1], axes[i][row][2]}; });
+    }
+  }
+
+  void ProjectBumps(MapLayerRec& layer, Corners& corners) {
+    const bool followsTexture = FollowsTexture(group, layer.target);
+    Matrix3f axes[4];
+    TangentFrame tangents[4];
+    for (int i = 0; i < count; ++i) {
+      axes[i] = followsTexture ? AxesOnTexture(layer, TextureAxesAt(i)) : layer.objectFrame;
+    }
+    TrtnProjectFacetFootprints(layer, layer.faceProjection, count, axes, corners.at, tangents);
+    if (!(layer.flags & kLayerEnabled)) return;
+
+    AppendVectors(band, count, corners.at);
+    if (layer.flags & kLayerProjected) {
+      Append([&](int i) { return tangents[i].tangent; });
+      Append([&](int i) { return tangents[i].bitangent; });
+    } else {
+      AppendAxes([&](int i) { return axes[i]; });
+    }
+  }
+
+  BandRec& band;
+  const GroupRec& group = *band.group;
+  const int count = CornerCount(*band.facet);
+  const Corners object = group.mapFlags & kMapsObjectSpace ? ObjectCorners() : Corners();
+  const bool hasTexture = group.flags & kGroupHasTextures && group.mapFlags & kMapsTextureSpace;
+  const Corners texture = hasTexture ? TextureCorners(*band.facet) : Corners();
+  // The corners run the other way round when seen from behind, or in a mirror.
+  const bool flipped =
+      ((band.facetSample.flags & FacetSampleRec::kFlipped) != 0) != !ClcsIsFrontFacing(*band.group);
+};
 
 }  // namespace
 
 void PrepareFacetMaps(BandRec& band) {
   if (lights.firstMap) PrepareLightMaps(band);
-  if (band.group->maps) PrepareGroupMaps(band);
+  if (band.group->maps) WalkMaps(*band.group, FacetWalk(band));
 }
 
 }  // namespace engine

@@ -84,7 +84,10 @@ static void AppendVertexValues(BandRec& band, ValueOf valueOf) {
 
 // Along a line in a group of solid lines, else across the facet.
 static Vec3 ReferenceNormal(const BandRec& band) {
-  if ((band.sample.flags & kFeatureLineGroup) == 0) return band.sample.facetNormal;
+  if ((band.sample.flags & kFeatureLineGroup) == 0) {
+    const bool flipped = band.facetSample.flags & FacetSampleRec::kFlipped;
+    return ShownSide(*band.facet, band.sample.facetNormal, flipped);
+  }
   Point along;
   PointSubtract(along, band.facetSample.vertex[1], band.facetSample.vertex[0]);
   Vec3 direction;

@@ -12,7 +12,8 @@
 namespace engine {
 
 // Maps that lights project may change the surface where they fall, its opacity too.
-static void AskLights(ShadingSampleRec& sample) {
+void AskLights(ShadingSampleRec& sample) {
+  if (sample.material->flags & kMaterialOpacityApplied) ApplyTransparencyFalloff(sample);
   const float opacity = sample.opacity, materialOpacity = sample.material->opacity;
   for (LightRec* light = lights.first; light; light = light->next) {
     if (!LightContribution(sample, *light, sample.normal) || !light->map || light->sample.mapApplied)
@@ -100,7 +101,6 @@ static Color3 ColorUnderLight(const ShadingSampleRec& sample, const Color3& surf
 }
 
 void IlluminateSample(ShadingSampleRec& sample) {
-  if (sample.material->flags & kMaterialOpacityApplied) ApplyTransparencyFalloff(sample);
   AskLights(sample);
 
   const MaterialRec& material = *sample.material;

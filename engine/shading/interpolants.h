@@ -26,6 +26,13 @@ class InterpolantReader {
     next += 3;
     return vector;
   }
+  Matrix3f NextMatrix(const SurfacePosition& at) {
+    Matrix3f matrix;
+    for (float(&row)[3] : matrix.m) {
+      for (float& value : row) value = Next(at);
+    }
+    return matrix;
+  }
   Vec3 Peek(const SurfacePosition& at) const {
     return {Interpolate(next[0], at, affine), Interpolate(next[1], at, affine),
             Interpolate(next[2], at, affine)};

@@ -1,5 +1,7 @@
 #include "engine/shading/map_corners.h"
 
+#include <algorithm>
+#include <bit>
 #include <cmath>
 
 #include "engine/maps/map_projection.h"
@@ -53,6 +55,18 @@ int32_t ProjectionOnFacet(const MapLayerRec& layer, const Corners& corners, bool
 
 Matrix3f AxesOnTexture(const MapLayerRec& layer, const Matrix3f& textureAxes) {
   return MatrixProduct(MatrixProduct(layer.inverseFrame, textureAxes), layer.groupRotation);
+}
+
+Matrix3f AxesOnTexture(const ShaderRec& shader, const Matrix3f& textureAxes) {
+  const auto inverseFrame = std::bit_cast<Matrix3f>(shader.call.inverseRotation);
+  const auto groupRotation = std::bit_cast<Matrix3f>(shader.call.groupRotation);
+  return MatrixProduct(MatrixProduct(inverseFrame, textureAxes), groupRotation);
+}
+
+void TurnShader(ShaderRec& shader, Matrix3f axes) {
+  Orthonormalize3f(axes);
+  std::copy_n(axes[0], 9, shader.call.tangentFrame);
+  std::copy_n(axes[0], 9, shader.call.transform.frame);
 }
 
 }  // namespace engine

@@ -1,8 +1,9 @@
 #pragma once
 
 #include "engine/maps/map_records.h"
+#include "engine/shading/shader_host.h"
 
-// How a facet lies to the maps of its group.
+// How a facet lies to the maps and shaders of its group.
 namespace engine {
 
 struct Corners {
@@ -11,10 +12,7 @@ struct Corners {
 
 int CornerCount(const FacetRec& facet);  // 4 for half a quadrangle too
 
-// Maps lie on the surface by its texture coordinates, or in the object.
-inline bool FollowsTexture(const GroupRec& group, const MapLayerRec& layer) {
-  return group.flags & kGroupHasTextures && !(layer.target & kTargetObjectSpace);
-}
+static_assert(uint32_t{kTargetObjectSpace} == uint32_t{kShaderInObjectSpace});  // for FollowsTexture
 
 Vec3 PointInObject(const GroupRec& group, Point point);  // from camera space
 Corners TextureCorners(const FacetRec& facet);
@@ -23,7 +21,9 @@ Corners TextureCorners(const FacetRec& facet);
 bool FacesMap(const MapLayerRec& layer, const Corners& corners, bool flipped);
 int32_t ProjectionOnFacet(const MapLayerRec& layer, const Corners& corners, bool flipped);
 
-// The axes of a layer that follows the texture coordinates, in camera space.
+// The axes of a layer or shader that follows the texture coordinates, in camera space.
 Matrix3f AxesOnTexture(const MapLayerRec& layer, const Matrix3f& textureAxes);
+Matrix3f AxesOnTexture(const ShaderRec& shader, const Matrix3f& textureAxes);
+void TurnShader(ShaderRec& shader, Matrix3f axes);  // bumps tilt normals along them
 
 }  // namespace engine

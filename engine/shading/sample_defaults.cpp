@@ -26,7 +26,9 @@ void SetSampleDefaults(ShadingSampleRec& sample) {
 void ResetSample(ShadingSampleRec& sample) {
   const GroupRec& group = *sample.group;
   sample.specularSum = sample.reflection = sample.transmission = sample.behind = {};
-  sample.reflectionFootprint = 1;
+  sample.reflectionFootprint = sample.transmissionScale = 1;
+  sample.pathLength = 0;
+  sample.pathCount = 0;
   sample.opacity = group.flags & kGroupTransparent ? group.material.initialOpacity : 1;
   sample.ambientLight = frame.environment.ambientTotal;
   sample.alpha = 1;

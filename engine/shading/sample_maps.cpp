@@ -1,11 +1,16 @@
 #include "engine/shading/sample_maps.h"
 
+#include <bit>
+
 #include "engine/maps/layer_evaluation.h"
 #include "engine/maps/map_projection.h"
 #include "engine/maps/reflection_maps.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
+#include "engine/shading/map_corners.h"
+#include "engine/shading/map_walk.h"
+#include "engine/shading/sample_shading.h"
 #include "engine/surfaces/projection.h"
 
 namespace engine {
@@ -33,111 +38,189 @@ void SampleLightMaps(BandRec& band, InterpolantReader& values, const SurfacePosi
 
 // ---- The group's maps ----
 
-// The neighbours' normals go through the same bumps, since reflections want to know how fast normals turn.
-static void BendNeighborNormals(ShadingSampleRec& sample, MapLayerRec& layer,
-                                const SampleNeighbors& neighbors) {
-  const auto bend = [&](const SampleNeighbors::Neighbor& neighbor, Vec3 point, Vec3& normal) {
-    if (!neighbor.normalIsNew) return;
-    // Layers that find their footprint from the neighbours have projected them.
-    constexpr uint32_t kKnown = kLayerNeighbors | kLayerProjected;
-    if (!neighbor.cell && !(layer.flags & kKnown)) TrtnProjectPoint(layer, layer.faceProjection, point);
-    layer.point = point;
-    SampleBumpMap(sample, normal);
-  };
-  const Vec3 left = layer.neighbor1, up = layer.neighbor2;
-  bend(neighbors.left, left, sample.leftNormal);
-  bend(neighbors.up, up, sample.upNormal);
+// What varies evenly over the facet is the place in the shader's space, or the one before a projection.
+static plugin_protocol::Float3 CoordinatesAt(const ShaderRec& shader, const Vec3& value) {
+  return std::bit_cast<plugin_protocol::Float3>(shader.call.projects ? ShaderCoordinates(shader, value)
+                                                                     : value);
 }
 
-static void ShadeTextureLayer(BandRec& band, MapLayerRec& layer, InterpolantReader& values,
-                              const SurfacePosition& at, SampleNeighbors& neighbors) {
-  const bool bumps = layer.flags & kLayerBumps;
-  const bool bendsNeighbors = bumps && band.switches.neighborNormals;
-  const bool usesNeighbors = layer.flags & kLayerNeighbors || bendsNeighbors;
-  if (usesNeighbors) {
-    layer.neighbor1 = neighbors.Take(neighbors.left, values);
-    layer.neighbor2 = neighbors.Take(neighbors.up, values);
+// Returns what neighbouring samples need to know.
+static Vec3 PlaceShader(ShaderRec& shader, const GroupRec& group, InterpolantReader& values,
+                        const SurfacePosition& at) {
+  const Vec3 here = values.NextVector(at);
+  shader.call.coordinates = CoordinatesAt(shader, here);
+  if (shader.call.needFlags & kShaderBumps && FollowsTexture(group, shader.call.target)) {
+    TurnShader(shader, values.NextMatrix(at));
   }
-  layer.point = values.NextVector(at);
+  return here;
+}
 
-  Matrix3f frame;
-  const bool projectsTangents = bumps && !(layer.flags & kLayerProjected);
-  if (projectsTangents) {
-    for (int row = 0; row < 3; ++row) {
-      const Vec3 axis = values.NextVector(at);
-      frame[row][0] = axis.x, frame[row][1] = axis.y, frame[row][2] = axis.z;
+namespace {
+
+class SampleWalk {
+ public:
+  SampleWalk(BandRec& band, InterpolantReader& values, const SurfacePosition& at, SampleNeighbors& neighbors)
+      : needsLight(band.switches.lit), band(band), values(values), at(at), neighbors(neighbors) {}
+
+  void Texture(MapLayerRec& layer) {
+    if (!(layer.flags & kLayerEnabled)) return;
+    sample.currentLayer = &layer;
+    const bool bumps = layer.flags & kLayerBumps;
+    const bool bendsNeighbors = bumps && band.switches.neighborNormals;
+    const bool usesNeighbors = layer.flags & kLayerNeighbors || bendsNeighbors;
+    if (usesNeighbors) {
+      layer.neighbor1 = neighbors.Take(neighbors.left, values);
+      layer.neighbor2 = neighbors.Take(neighbors.up, values);
     }
-  } else if (bumps) {
-    layer.tangent = values.NextVector(at);
-    layer.bitangent = values.NextVector(at);
-  }
-  SampleTextureMap(band.sample, !neighbors.left.cell, !neighbors.up.cell,
-                   projectsTangents ? &frame : nullptr);
-  if (usesNeighbors) neighbors.Keep(layer.point);
-  if (bendsNeighbors) BendNeighborNormals(band.sample, layer, neighbors);
-}
+    layer.point = values.NextVector(at);
 
-static void ShadeReflectionLayer(BandRec& band, MapLayerRec& layer, SampleNeighbors& neighbors) {
+    Matrix3f frame;
+    const bool projectsTangents = bumps && !(layer.flags & kLayerProjected);
+    if (projectsTangents) {
+      frame = values.NextMatrix(at);
+    } else if (bumps) {
+      layer.tangent = values.NextVector(at);
+      layer.bitangent = values.NextVector(at);
+    }
+    SampleTextureMap(sample, !neighbors.left.cell, !neighbors.up.cell, projectsTangents ? &frame : nullptr);
+    if (usesNeighbors) neighbors.Keep(layer.point);
+    if (bendsNeighbors) BendNeighborNormals(layer);
+  }
+
+  void Reflection(MapLayerRec& layer) {
+    if (!(layer.flags & kLayerEnabled) || !band.switches.lit || frame.indirectLightPass) return;
+    sample.currentLayer = &layer;
+    const bool usesNeighbors = layer.flags & kLayerNeighbors;
+    const auto take = [&](const SampleNeighbors::Neighbor& neighbor, const Point& point) {
+      Vec3 vector;
+      return neighbor.normalIsNew ? Vec3FromPoint(vector, point) : neighbor.cell->Vectors()[neighbors.slot];
+    };
+    if (usesNeighbors) {
+      layer.neighbor1 = take(neighbors.left, sample.bumpLeftPoint);
+      layer.neighbor2 = take(neighbors.up, sample.bumpUpPoint);
+    }
+    Vec3FromPoint(layer.point, sample.surfacePoint);
+    SampleReflectionMap(sample, usesNeighbors && neighbors.left.normalIsNew,
+                        usesNeighbors && neighbors.up.normalIsNew);
+    if (usesNeighbors) neighbors.Keep(layer.point);
+  }
+
+  void Gradients() { ClcsSetupFacetGradients(sample); }
+  void Finish() { FinishWithoutLight(sample, needsLight); }
+
+  void Shader(ShaderRec& shader) {
+    const uint32_t needs = shader.call.needFlags;
+    const bool bendsNeighbors = needs & kShaderBumps && band.switches.neighborNormals;
+    const bool usesNeighbors = needs & kShaderNeighbors || bendsNeighbors;
+    Vec3 left, up;
+    if (usesNeighbors) {
+      left = neighbors.Take(neighbors.left, values);
+      up = neighbors.Take(neighbors.up, values);
+    }
+    const Vec3 here = PlaceShader(shader, *band.group, values, at);
+    if (usesNeighbors) {
+      neighbors.Keep(here);
+      shader.call.leftCoordinates = CoordinatesAt(shader, left);
+      shader.call.upCoordinates = CoordinatesAt(shader, up);
+    }
+    if (needs & kShaderGradients) ClcsSetupFacetGradients(sample);
+    RunShader(ScalShadeSample, shader, sample, needsLight);
+    if (bendsNeighbors) BendNeighborNormals(shader, left, up);
+  }
+
+  bool needsLight;
+
+ private:
+  // The neighbours' normals go through the same bumps, since reflections want to know how fast normals turn.
+  void BendNeighborNormals(MapLayerRec& layer) {
+    const auto bend = [&](const SampleNeighbors::Neighbor& neighbor, Vec3 point, Vec3& normal) {
+      if (!neighbor.normalIsNew) return;
+      // Layers that find their footprint from the neighbours have projected them.
+      constexpr uint32_t kKnown = kLayerNeighbors | kLayerProjected;
+      if (!neighbor.cell && !(layer.flags & kKnown)) TrtnProjectPoint(layer, layer.faceProjection, point);
+      layer.point = point;
+      SampleBumpMap(sample, normal);
+    };
+    const Vec3 left = layer.neighbor1, up = layer.neighbor2;
+    bend(neighbors.left, left, sample.leftNormal);
+    bend(neighbors.up, up, sample.upNormal);
+  }
+
+  void BendNeighborNormals(ShaderRec& shader, const Vec3& left, const Vec3& up) {
+    const auto bend = [&](const SampleNeighbors::Neighbor& neighbor, const Vec3& point, Vec3& normal) {
+      if (!neighbor.normalIsNew) return;
+      shader.call.coordinates = CoordinatesAt(shader, point);
+      ScalShadeNeighbour(shader, sample, normal);
+    };
+    bend(neighbors.left, left, sample.leftNormal);
+    bend(neighbors.up, up, sample.upNormal);
+  }
+
+  BandRec& band;
   ShadingSampleRec& sample = band.sample;
-  const bool usesNeighbors = layer.flags & kLayerNeighbors;
-  const auto take = [&](const SampleNeighbors::Neighbor& neighbor, const Point& point) {
-    Vec3 vector;
-    return neighbor.normalIsNew ? Vec3FromPoint(vector, point) : neighbor.cell->Vectors()[neighbors.slot];
-  };
-  if (usesNeighbors) {
-    layer.neighbor1 = take(neighbors.left, sample.bumpLeftPoint);
-    layer.neighbor2 = take(neighbors.up, sample.bumpUpPoint);
-  }
-  Vec3FromPoint(layer.point, sample.surfacePoint);
-  SampleReflectionMap(sample, usesNeighbors && neighbors.left.normalIsNew,
-                      usesNeighbors && neighbors.up.normalIsNew);
-  if (usesNeighbors) neighbors.Keep(layer.point);
-}
+  InterpolantReader& values;
+  const SurfacePosition& at;
+  SampleNeighbors& neighbors;
+};
 
-void SampleGroupMaps(BandRec& band, InterpolantReader& values, const SurfacePosition& at,
+}  // namespace
+
+bool SampleGroupMaps(BandRec& band, InterpolantReader& values, const SurfacePosition& at,
                      SampleNeighbors& neighbors) {
-  for (MapListEntry* entry = band.group->maps; entry && !errors.AbortFlag; entry = entry->next) {
-    auto& layer = static_cast<MapLayerRec&>(*entry);
-    if (!(layer.flags & kLayerEnabled)) continue;
-    band.sample.currentLayer = &layer;
-    if (entry->kind == MapListEntry::kTextureMap) {
-      ShadeTextureLayer(band, layer, values, at, neighbors);
-    } else if (band.switches.lit && !frame.indirectLightPass) {
-      ShadeReflectionLayer(band, layer, neighbors);
-    }
-  }
+  SampleWalk walk(band, values, at, neighbors);
+  WalkMaps(*band.group, walk);
+  return walk.needsLight;
 }
 
 // ---- Pictures of depths ----
 
-static uint32_t InterpolantCount(const MapLayerRec& layer) {
-  if (layer.kind != MapListEntry::kTextureMap) return 0;
-  if (!(layer.flags & kLayerBumps)) return 3;
-  return 3 + (layer.flags & kLayerProjected ? 6 : 9);
-}
+namespace {
 
-static bool LayerKeepsSample(MapLayerRec& layer, InterpolantReader& values, const SurfacePosition& at) {
-  if (!(layer.flags & kLayerEnabled)) return true;
-  const Vec3 point = values.Peek(at);
-  values.Skip(InterpolantCount(layer));
-  if (!(layer.channels & kChannelOpacity)) return true;
-  layer.point = point;
-  return MapClipTest(layer);
-}
+class ClipWalk {
+ public:
+  ClipWalk(BandRec& band, int32_t column, int32_t row) : band(band), column(column), row(row) {
+    values.Skip(band.firstMapInterpolant);
+  }
+
+  void Texture(MapLayerRec& layer) {
+    if (!keepsSample || !(layer.flags & kLayerEnabled)) return;
+    const Vec3 point = values.Peek(at);
+    values.Skip(!(layer.flags & kLayerBumps) ? 3 : layer.flags & kLayerProjected ? 9 : 12);
+    if (!(layer.channels & kChannelOpacity)) return;
+    layer.point = point;
+    keepsSample = MapClipTest(layer);
+  }
+  void Shader(ShaderRec& shader) {
+    if (!keepsSample) return;
+    SetUpSampleToClip(band, column, row, at);
+    PlaceShader(shader, *band.group, values, at);
+    if (shader.call.needFlags & kShaderGradients) ClcsSetupFacetGradients(band.sample);
+    keepsSample = ShaderKeepsSample(shader, band.sample);
+  }
+  void Reflection(const MapLayerRec&) {}
+  void Gradients() {}
+  void Finish() {}
+
+  bool keepsSample = true;
+
+ private:
+  BandRec& band;
+  const int32_t column, row;
+  const SurfacePosition at =
+      SurfacePositionOf(band.facetSample, ClcsProjectOnFacetPlane(*band.facet, column, row));
+  InterpolantReader values{band};
+};
+
+}  // namespace
 
 bool MapsKeepSample(BandRec& band, int32_t column, int32_t row) {
   if (!band.switches.lightMaps && !band.switches.groupMaps) return true;
-  const SurfacePosition at =
-      SurfacePositionOf(band.facetSample, ClcsProjectOnFacetPlane(*band.facet, column, row));
-  InterpolantReader values(band);
-  values.Skip(band.firstMapInterpolant);
+  ClipWalk walk(band, column, row);
   for (LightRec* light = band.switches.lightMaps ? lights.firstMap : nullptr; light; light = light->nextMap) {
-    if (!LayerKeepsSample(*light->map, values, at)) return false;
+    walk.Texture(*light->map);
   }
-  for (MapListEntry* entry = band.group->maps; entry; entry = entry->next) {
-    if (!LayerKeepsSample(static_cast<MapLayerRec&>(*entry), values, at)) return false;
-  }
-  return true;
+  WalkMaps(*band.group, walk);
+  return walk.keepsSample;
 }
 
 }  // namespace engine

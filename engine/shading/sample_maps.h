@@ -7,7 +7,8 @@ namespace engine {
 
 void SampleLightMaps(BandRec& band, InterpolantReader& values, const SurfacePosition& at,
                      SampleNeighbors& neighbors);
-void SampleGroupMaps(BandRec& band, InterpolantReader& values, const SurfacePosition& at,
+// Whether the lights have still to light the sample; else a shader has done it.
+bool SampleGroupMaps(BandRec& band, InterpolantReader& values, const SurfacePosition& at,
                      SampleNeighbors& neighbors);
 
 // For pictures of depths: whether any map has a hole at the sample.

@@ -33,10 +33,13 @@ SampleNeighbors FindNeighbors(BandRec& band, SurfacePosition& at) {
   current.facet = band.facet;
   current.row = row;
 
-  if (!neighbors.left.cell) {
+  const bool wantsPoints = band.switches.neighborPoints;
+  if (!neighbors.left.cell || wantsPoints) {
     neighbors.left.at = Place(band, blockColumn - step, blockRow, sample.leftPoint);
   }
-  if (!neighbors.up.cell) neighbors.up.at = Place(band, blockColumn, blockRow - step, sample.upPoint);
+  if (!neighbors.up.cell || wantsPoints) {
+    neighbors.up.at = Place(band, blockColumn, blockRow - step, sample.upPoint);
+  }
   return neighbors;
 }
 

@@ -15,16 +15,14 @@
 
 namespace engine {
 
-static void LightSample(BandRec& band) {
-  ShadingSampleRec& sample = band.sample;
-  if (band.switches.lit) {
-    PrepareSampleLighting(sample);
-    if (RaytTraceSample(sample)) IlluminateSample(sample);
-    return;
-  }
-  if (band.group->flags & kGroupTransparent) {
+static void LightSample(ShadingSampleRec& sample) {
+  PrepareSampleLighting(sample);
+  if (RaytTraceSample(sample)) IlluminateSample(sample);
+}
+
+static void ShowWithoutLight(ShadingSampleRec& sample) {
+  if (sample.group->flags & kGroupTransparent) {
     if (sample.flags & kFeaturePremultiplied) PremultiplyMaterialOpacity(sample);
-    sample.transmissionScale = 1;  // another facet's reflection may have left less
     SampleTransparency(sample);
   }
   ShowPlainColor(sample);
@@ -85,10 +83,11 @@ static void TrackMotion(BandRec& band, const SurfacePosition& at) {
   }
 }
 
-void FinishSample(BandRec& band, const SurfacePosition& at) {
+void FinishSample(BandRec& band, const SurfacePosition& at, bool needsLight) {
   const GroupRec& group = *band.group;
   ShadingSampleRec& sample = band.sample;
-  LightSample(band);
+  if (needsLight) LightSample(sample);
+  if (!band.switches.lit) ShowWithoutLight(sample);
   if (sample.flags & kFeatureFog) ApplyFog(sample);
   if (run.animation.glowGroup != 0) AddLuminousColor(sample);
 

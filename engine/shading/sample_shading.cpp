@@ -53,6 +53,16 @@ static void SetNormal(ShadingSampleRec& sample, const Vec3& normal, bool smooth)
   sample.normal = sample.baseNormal = normal;
 }
 
+void SetUpSampleToClip(BandRec& band, int32_t column, int32_t row, const SurfacePosition& at) {
+  ShadingSampleRec& sample = band.sample;
+  ResetSample(sample);
+  PlaceSample(sample, column, row);
+  SetEyeVector(sample, sample.point);
+  if (band.switches.lit) {
+    SetNormal(sample, InterpolantReader(band).NextVector(at), band.switches.smoothNormal);
+  }
+}
+
 static float AtLeastZero(float value) { return value > 0 ? value : 0; }
 
 static void TakeVertexColor(BandRec& band, InterpolantReader& values, const SurfacePosition& at) {
@@ -95,10 +105,11 @@ void ShadeSample(BandRec& band, int32_t column, int32_t row, int32_t blockColumn
   }
   if (band.switches.vertexColors) TakeVertexColor(band, values, at);
   if (band.switches.lightMaps) SampleLightMaps(band, values, mapAt, neighbors);
-  if (band.switches.groupMaps) SampleGroupMaps(band, values, mapAt, neighbors);
+  bool needsLight = band.switches.lit;
+  if (band.switches.groupMaps) needsLight = SampleGroupMaps(band, values, mapAt, neighbors);
   if (band.switches.neighborNormals) neighbors.current->Vectors()[0] = sample.normal;
 
-  FinishSample(band, at);
+  FinishSample(band, at, needsLight);
 }
 
 }  // namespace engine

@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "engine/maps/bump_frames.h"
 #include "engine/runtime/gamma_tables.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/shading_sample.h"
@@ -12,6 +13,15 @@ namespace engine {
 inline AlphaColor DecodedColor(ColorARGB color) {
   const float* decode = gammaTables.mapDecode;
   return {decode[color.alpha], {decode[color.red], decode[color.green], decode[color.blue]}};
+}
+
+// To which side the vertex normals of a facet turn: that of its plane which shows. Those of a displaced group
+// still stand on the plane that the facet had before. `flipped`: the corners run the other way round.
+inline Vec3 ShownSide(FacetRec& facet, const Vec3& facetNormal, bool flipped) {
+  if (!(facet.group->mapFlags & kMapsDisplace) || facet.VertexCount() < 3) return facetNormal;
+  const Vec3& old = UndisplacedPlane(facet).normal;
+  if (old == Vec3()) return facetNormal;
+  return flipped ? Vec3{-old.x, -old.y, -old.z} : old;
 }
 
 // A vertex normal on the side of the reference, which stands in for one that is missing.

@@ -2,12 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include "engine/runtime/frame_state.h"
-#include "engine/runtime/progress.h"
 #include "engine/runtime/vector_math.h"
-#include "engine/scene/record_stores.h"
+#include "engine/surfaces/facet_filter.h"
 #include "engine/surfaces/facet_sample.h"
 #include "engine/surfaces/light_occlusion.h"
 #include "engine/surfaces/projection.h"
@@ -17,10 +15,6 @@ namespace engine {
 
 // ---- Walks ----
 
-static void BeginPass(const char* title, const char* unit, uint32_t total) {
-  BeginProgress(TempPString(title), TempPString(unit), 0, int32_t(total), 0, total, 0);
-}
-
 template <class Work>
 static void ForEachVertex(GroupRec* group, const char* title, Work work) {
   BeginPass(title, "Coordinate", group->vertices.count);
@@ -29,31 +23,6 @@ static void ForEachVertex(GroupRec* group, const char* title, Work work) {
     work(vertex);
     return ++done % 256 != 0 || WorkStep(done, int32_t(done));
   });
-  EndProgress();
-}
-
-// Drops the facets for which keep(facet) is false, and moves the others together in order.
-template <class Keep>
-static void FilterFacets(GroupRec* group, const char* title, Keep keep) {
-  RecordStore& store = group->facets;
-  BeginPass(title, "Facet", store.count);
-  RecordBlock* block = store.head;
-  uint32_t done = 0, place = 0;
-  ForEachRecord<FacetRec>(store, [&](FacetRec& facet) {
-    if (keep(facet)) {
-      if (place == RecordBlock::kRecords) block = block->next, place = 0;
-      auto* kept = reinterpret_cast<FacetRec*>(block->Record(place, store.stride));
-      if (kept != &facet) {
-        std::memcpy(static_cast<void*>(kept), &facet, store.stride);
-        kept->self = MakeFacetRef(block->number, place);
-      }
-      ++place;
-    } else {
-      --store.count;
-    }
-    return ++done % 64 != 0 || WorkStep(done, int32_t(done));
-  });
-  if (!errors.AbortFlag) ClcsTrimFacetBlocks(group);
   EndProgress();
 }
 

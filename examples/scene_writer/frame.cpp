@@ -62,7 +62,8 @@ static void AddBox(Bytes& out, const Box& box) {
 static void AddGroupInfo(Bytes& out, const Group& group) {
   constexpr uint32_t kShortSize = 36, kCompactSize = 196, kNameSize = 32;
   const uint32_t info = group.info | (group.surface ? RaysOf(*group.surface) : 0);
-  if (!group.placement && info == kPlainGroup) {
+  const GeometryPlugin plugin = group.plugin.value_or(GeometryPlugin());
+  if (!group.placement && info == kPlainGroup && plugin.children == 0) {
     out.Add(FourCC("GINF"), kShortSize, 0, 0, 0);
     AddBox(out, group.box);
     return;
@@ -72,18 +73,46 @@ static void AddGroupInfo(Bytes& out, const Group& group) {
   AddBox(out, group.box);
   out.Add(info);
   out.AddText(std::string(kNameSize, '\0'));
-  out.Add(0, 0);  // no plug-in that waits for children
+  out.Add(plugin.children, plugin.descendants);
+}
+
+static void AddParameters(Bytes& out, const GeometryPlugin& plugin) {
+  out.Add(uint32_t(plugin.parameters.size()));
+  out.AddText(plugin.parameters);
+}
+
+static void AddOutline(Bytes& out, const Outline& outline) {
+  constexpr uint32_t kSize = 28;
+  const std::optional<Outline::Line> lines[] = {outline.edges, outline.borders, outline.silhouette};
+  uint32_t drawn = 0;
+  for (int i = 0; i < 3; ++i) drawn |= uint32_t(lines[i].has_value()) << (31 - i);
+  out.Add(FourCC("GOUT"), kSize, drawn);
+  for (const auto& line : lines) {
+    const auto [color, width] = line.value_or(Outline::Line());
+    AddColor(out, color, 255);
+    out.Add(width);
+  }
+}
+
+static void AddDeformation(Bytes& out, const Deformation& deformation) {
+  const std::string block = StoredDeformation(deformation);
+  out.Add(FourCC("DEFM"), uint32_t(block.size()));
+  out.AddText(block);
 }
 
 static void AddGroups(Bytes& out, const Frame& frame, SharedParts& shared) {
-  constexpr uint32_t kNoPlugin = 0, kEnd = 0;
+  constexpr uint32_t kEnd = 0;
   out.Add(uint32_t(frame.groups.size()));
   for (const Group& group : frame.groups) {
-    out.Add(0, group.formOffset, shared.Reference(group.geometry), kNoPlugin);
+    out.Add(0, group.formOffset, shared.Reference(group.geometry), uint32_t(group.plugin.has_value()));
+    if (group.plugin) AddParameters(out, *group.plugin);
     AddGroupInfo(out, group);
     if (group.surface) AddSurface(out, *group.surface);
+    if (group.outline) AddOutline(out, *group.outline);
     for (const Map& map : group.maps) AddMap(out, map, shared);
     if (group.reflection) AddReflection(out, *group.reflection, shared);
+    if (group.deformation) AddDeformation(out, *group.deformation);
+    for (const Shader& shader : group.shaders) AddShader(out, shader, shared);
     out.Add(kEnd);
   }
 }

@@ -4,10 +4,12 @@
 #include <optional>
 #include <vector>
 
+#include "examples/scene_writer/deformation.h"
 #include "examples/scene_writer/light.h"
 #include "examples/scene_writer/map.h"
 #include "examples/scene_writer/mesh.h"
 #include "examples/scene_writer/placement.h"
+#include "examples/scene_writer/shader.h"
 #include "examples/scene_writer/shared_parts.h"
 #include "examples/scene_writer/surface.h"
 
@@ -28,6 +30,7 @@ enum Quality : uint32_t {
   kFogColors = 1 << 10,
   kGroundGradient = 1 << 13,
   kDithering = 1 << 18,
+  kEdgeLines = 1 << 23,
 };
 
 // Values of RenderSettings::format.
@@ -100,15 +103,37 @@ enum GroupInfo : uint32_t {
   kVertexTextures = 1 << 23,
 };
 
+// Lines along a group's edges, when the settings say so. Each kind is drawn when it is given.
+struct Outline {
+  struct Line {
+    Color color = {};
+    float width = 1;  // pixels
+  };
+  std::optional<Line> edges = std::nullopt;       // all of them
+  std::optional<Line> borders = std::nullopt;     // edges of one facet, or of more than two
+  std::optional<Line> silhouette = std::nullopt;  // drawn beside the body
+};
+
+// Builds the group's geometry while the renderer reads the scene.
+struct GeometryPlugin {
+  std::string parameters;    // as the library alone understands them
+  uint32_t children = 0;     // groups that it works on, right behind its own,
+  uint32_t descendants = 0;  // and with those that they work on themselves
+};
+
 struct Group {
-  FileName geometry;
+  FileName geometry;        // or the plug-in's library
   Box box;                  // holds all of the geometry
   uint32_t formOffset = 0;  // where the group begins in the geometry file
   uint32_t info = kPlainGroup;
   std::optional<Placement> placement = std::nullopt;
   std::optional<Surface> surface = std::nullopt;  // not given: matt, and takes no shadows
-  std::vector<Map> maps = {};                     // each over those before it
+  std::optional<Outline> outline = std::nullopt;
+  std::vector<Map> maps = {};  // each over those before it
   std::optional<Reflection> reflection = std::nullopt;
+  std::optional<GeometryPlugin> plugin = std::nullopt;
+  std::optional<Deformation> deformation = std::nullopt;
+  std::vector<Shader> shaders = {};
 };
 
 struct Frame {

@@ -54,6 +54,12 @@ void GoFromPoleToPole(StoredMap& map) {
   map.offset.y = map.picture.height / 2.0;
 }
 
+// Maps without any bumps are left out, also when they displace.
+double BumpHeightOf(const Map& map) {
+  constexpr double kInvisible = 1e-9;
+  return map.bumpHeight == 0 && map.displacement != 0 ? kInvisible : map.bumpHeight;
+}
+
 }  // namespace
 
 void AddMap(Bytes& out, const Map& map, SharedParts& shared) {
@@ -64,7 +70,7 @@ void AddMap(Bytes& out, const Map& map, SharedParts& shared) {
                       .projection = map.projection,
                       .picture = picture,
                       .scale = {picture.width / map.sizeX, picture.height / map.sizeY, 1},
-                      .bumpHeight = map.bumpHeight};
+                      .bumpHeight = BumpHeightOf(map)};
   if (map.matte) stored.target |= kByAlpha;
   if (map.repeats) stored.flags |= kRepeatX | kRepeatY;
   if (map.placement) {
@@ -77,6 +83,7 @@ void AddMap(Bytes& out, const Map& map, SharedParts& shared) {
 
   AddStored(out, FourCC("TMMN"), stored, shared);
   if (map.amount != 1) out.Add(FourCC("TOPA"), map.amount);
+  if (map.displacement != 0) out.Add(FourCC("TDIS"), map.displacement, FourCC("DSEA"), map.restLevel);
   if (map.matte) out.Add(FourCC("TALP"), shared.Reference(*map.matte));
 }
 

@@ -31,7 +31,8 @@ struct Map {
     reflectivity = 14,
     color = 10,
     addedColor = 16,
-    normals = 27
+    normals = 27,
+    reflection = 28  // of a shader: what the surface mirrors
   };
   enum Blend : uint16_t { replace, multiply = 1 << 15, screen = 1 << 15 | 1 << 8, add = 1 << 15 | 15 << 8 };
 
@@ -43,7 +44,9 @@ struct Map {
   double sizeX = 1, sizeY = 1;
   bool repeats = true;                           // beyond its edges; else the surface stays as it is there
   float amount = 1;                              // of the picture over the surface
-  double bumpHeight = 0;                         // of white, in units of the object
+  double bumpHeight = 0;                         // of white, in units of the object: only shades so
+  float displacement = 0;                        // of white, in units of the scene: moves the vertices
+  float restLevel = 0;                           // the shade that moves nothing; darker ones sink in
   std::optional<FileName> matte = std::nullopt;  // its alpha tells where the picture shows
 };
 

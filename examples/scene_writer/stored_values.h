@@ -11,9 +11,10 @@
 namespace scene_writer {
 
 // Row by row; the last row holds the origin.
-inline void AddMatrix(Bytes& out, const Placement& p) {
+template <class Real = double>
+void AddMatrix(Bytes& out, const Placement& p) {
   for (const auto& [row, last] : {std::pair{p.x, 0.0}, {p.y, 0.0}, {p.z, 0.0}, {p.origin, 1.0}}) {
-    out.Add(row.x, row.y, row.z, last);
+    out.Add(Real(row.x), Real(row.y), Real(row.z), Real(last));
   }
 }
 

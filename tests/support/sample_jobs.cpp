@@ -2,6 +2,7 @@
 
 #include "examples/scene_writer/targa.h"
 #include "examples/shapes.h"
+#include "tests/plugins/test_geometry.h"
 
 namespace test_support {
 
@@ -80,6 +81,37 @@ std::string MapJob() {
   job.cacheStamp = -1;  // each run reads the picture
   job.Init({.output = "maps"});
   job.Main("maps", frame);
+  job.Quit();
+  return job.Compose();
+}
+
+std::string ShapedJob() {
+  using namespace scene_writer;
+  const std::string plugins = TEST_PLUGINS;
+  Frame frame;
+  frame.settings.width = frame.settings.height = 8;
+  frame.settings.quality = kSmooth | kTransparency | kEdgeLines;
+  frame.camera.projection.scale = frame.camera.motionProjection.scale = 8;
+  frame.lights = {{}};
+  const Group cube = {.geometry = "cube.geo", .box = {{-1, -1, 4}, {1, 1, 6}}};
+  frame.groups = {cube, {.geometry = plugins + "/test_geometry.plm", .box = {}}, cube};
+
+  Group& shaped = frame.groups[0];
+  shaped.outline = Outline{.edges = Outline::Line()};
+  shaped.maps = {{.picture = {"picture.tga", 8, 8}, .purpose = Map::height, .displacement = 0.1f}};
+  shaped.deformation = {
+      .regions = {{.minimum = {-1, -1, 4}, .maximum = {1, 1, 6}, .deformers = {{.shape = Twist()}}}}};
+  shaped.shaders = {
+      {.library = plugins + "/test_shader.shd",
+       .parameters = "DOTS    ",
+       .objects = {{.parameterOffset = 4, .kind = Shader::Object::graph, .content = "a graph"}}}};
+  const TestGeometry order;
+  frame.groups[1].plugin =
+      GeometryPlugin{std::string(reinterpret_cast<const char*>(&order), sizeof order), 1, 1};
+
+  ControlFile job;
+  job.Init({.output = "shaped"});
+  job.Main("shaped", frame);
   job.Quit();
   return job.Compose();
 }

@@ -20,6 +20,9 @@ std::string SceneJob();
 std::string MapJob();
 std::string MapPicture();  // "picture.tga"
 
+// The cube deformed, displaced, shaded by a plug-in and outlined, beside one that a plug-in moves.
+std::string ShapedJob();
+
 // One step for every command; the first begins the animation, the last ends it.
 std::vector<std::function<void(scene_writer::ControlFile&)>> EveryCommand();
 

@@ -40,8 +40,8 @@ struct Matrix {  // rows one after the other, points are row vectors
 struct SetMatricesRecord {  // SETM
   PluginRecordHeader header;
   uint32_t frameNumber = 0;
-  double time = 0;
-  double framesPerSecond = 0;
+  double time = 0;           // seconds
+  double frameDuration = 0;  // seconds
   Matrix camera, cameraRotation, previousCamera;
   Matrix object, objectNormals, previousObject;
 };

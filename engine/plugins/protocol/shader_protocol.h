@@ -39,6 +39,36 @@ struct ShadedSurface {
 };
 static_assert(offsetof(ShadedSurface, addedColor) == 72);
 
+// What a shader asks for, and which of its results it wants to have applied.
+enum ShaderNeed : uint32_t {
+  kShaderTakesLighting = 1u << 0,  // wants the sample lit first, and takes over its lighting
+  kShaderKeepsChannel = 1u << 1,
+  kShaderPassKind = 15u << 4,  // during a call
+  kShaderCoverage = 1u << 12,
+  kShaderTransmission = 1u << 13,
+  kShaderDisplaces = 1u << 14,
+  kShaderReflection = 1u << 15,
+  kShaderBumps = 1u << 16,
+  kShaderRefracts = 1u << 17,
+  kShaderTraces = 1u << 18,  // rays of its own
+  kShaderSpecular = 1u << 19,
+  kShaderRayColor = 1u << 20,
+  kShaderGradients = 1u << 28,
+  kShaderNeighborPoints = 1u << 29,
+  kShaderReflectedNeighbors = 1u << 30,
+  kShaderNeighbors = 1u << 31,  // wants the coordinates of the neighbours too
+};
+constexpr int kShaderPassKindShift = 4;
+
+// Bits of ShaderCallRecord::target besides the channel, whose codes are those of maps.
+enum ShaderTarget : uint32_t {
+  kShaderChannel = 31,
+  kShaderInObjectSpace = 1u << 5,
+  kShaderDrivesOpacity = 1u << 7,
+  kShaderInvertsColor = 1u << 13,
+  kShaderInvertsAmount = 1u << 14,
+};
+
 using AllocateFunction = void* (*)(uint32_t size);
 using ReleaseFunction = void (*)(void* block);
 using IlluminateFunction = void (*)(void** cursor, int32_t* lit, int32_t* specular, float* cosine,
@@ -131,6 +161,12 @@ struct ShaderHostRecord {
   uint32_t creator;
   uint32_t version;
 };
+
+// Where a parameter stands for data of any length, it holds how far behind the parameters' start these begin;
+// 0 for none. Where it stands for a graph or a gradient, it holds the object's handle.
+inline const void* DataOfParameter(const void* parameters, uint32_t parameter) {
+  return parameter == 0 ? nullptr : static_cast<const uint8_t*>(parameters) + parameter;
+}
 
 // ---- Blocks of the geometry query; numbers count from 1, references stay valid during the call ----
 

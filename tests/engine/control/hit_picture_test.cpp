@@ -104,11 +104,16 @@ TEST_F(Mirror, ShowsASurfaceInItsColors) {
   bumps.picture = hills;
   bumps.purpose = Map::height;
   bumps.bumpHeight = 0.3;
+  Map waves = bumps;
+  waves.displacement = 0.3f;
+  Shader reflected = ShaderOf("COLR");
+  reflected.purpose = Map::reflection;
   const struct {
     const char* what;
     uint32_t parts = 0;
     std::vector<Map> maps = {};
     std::optional<Reflection> surroundings = std::nullopt;
+    std::vector<Shader> shaders = {};
   } cases[] = {
       {"facet colours"},
       {"smooth normals", kVertexNormals},
@@ -120,16 +125,28 @@ TEST_F(Mirror, ShowsASurfaceInItsColors) {
       {"bumps by coordinates",
        kVertexNormals | kVertexTextures,
        {{.picture = hills, .purpose = Map::height, .bumpHeight = 0.3}}},
+      {"displaced", 0, {waves}},
+      {"displaced and smooth", kVertexNormals, {waves}},
+      {"displaced by coordinates",
+       kVertexNormals | kVertexTextures,
+       {{.picture = hills, .purpose = Map::height, .bumpHeight = 0.3, .displacement = 0.3f}}},
       {"surroundings", kVertexNormals, {}, Reflection{checks}},
+      {"a shader in the object", kVertexNormals, {}, {}, {ShaderOf("COLR", corner)}},
+      {"a shader by coordinates", kVertexNormals | kVertexTextures, {}, {}, {ShaderOf("COLR")}},
+      {"ripples in the object", kVertexNormals, {}, {}, {ShaderOf("BUMP", corner)}},
+      {"ripples by coordinates", kVertexNormals | kVertexTextures, {}, {}, {ShaderOf("BUMP")}},
+      {"light of a shader", kVertexNormals, {}, {}, {ShaderOf("LITE")}},
+      {"a shader in its reflections", kVertexNormals, {}, {}, {reflected}},
   };
   const Frame empty = frame;
-  for (const auto& [what, parts, maps, surroundings] : cases) {
+  for (const auto& [what, parts, maps, surroundings, shaders] : cases) {
     SCOPED_TRACE(what);
     frame = empty;
     AddSheet(parts);
     frame.groups.back().maps = maps;
     frame.groups.back().reflection = surroundings;
-    if (surroundings) frame.groups.back().surface->reflectivity = kWhite;
+    frame.groups.back().shaders = shaders;
+    if (surroundings || !shaders.empty()) frame.groups.back().surface->reflectivity = kWhite;
     ExpectSameInMirror();
   }
 }

@@ -30,6 +30,11 @@ inline Mesh Square(double size, double distance, Color color, double turn = 0) {
   return mesh;
 }
 
+// With one of the effects of the shader library for tests.
+inline Shader ShaderOf(const char* effect, std::optional<Placement> placement = std::nullopt) {
+  return {.library = TEST_PLUGINS "/test_shader.shd", .parameters = effect, .placement = placement};
+}
+
 // A frame of 33 x 33 pixels and the meshes in it.
 class PictureOf : public testing::Test {
  protected:

@@ -9,6 +9,7 @@
 #include "engine/runtime/run_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/shading/shadow_buffers.h"
+#include "examples/scene_writer/targa.h"
 #include "tests/engine/control/picture_of.h"
 
 // Renders for shadow buffers, found in the file that keeps them from one run to the next.
@@ -94,6 +95,28 @@ TEST_F(DepthRender, FollowsASlope) {
       const double expected = isPerspective ? -(1 - t * slope) / 5 : 5 + t * slope;
       EXPECT_NEAR(buffer.At(column, 3), expected, 1e-6) << column;
     }
+  }
+}
+
+TEST_F(DepthRender, FollowsADisplacedWall) {
+  constexpr double kHeight = 2;
+  folder.Write("ramp.tga", Targa(256, 1, [](int column, int) {
+                 const auto shade = uint8_t(column);
+                 return Color{shade, shade, shade};
+               }));
+  Add(Square(10, 6, kWhite));
+  frame.groups.back().maps = {{.picture = {"ramp.tga", 256, 1},
+                               .purpose = Map::height,
+                               .placement = At({-10, -10, 0}),
+                               .sizeX = 20,
+                               .sizeY = 20,
+                               .displacement = kHeight}};
+  frame.settings.quality = kSmooth | kTransparency;
+  const StoredBuffer buffer = RenderBuffer();
+  const double slope = -kHeight / 20 * 256 / 255, middle = 6 - kHeight / 2;
+  for (int column = 4; column < kSize - 4; ++column) {
+    const double t = (column - kSize / 2) / double(kSize);
+    EXPECT_NEAR(buffer.At(column, kSize / 2), -(1 - t * slope) / middle, 1e-6) << column;
   }
 }
 

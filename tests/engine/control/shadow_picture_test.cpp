@@ -28,7 +28,9 @@ class ShadowsOn : public PictureOf {
     ControlFile job;
     job.pictures = Pictures::png;
     job.Init({.output = "out"});
-    job.Temp(buffer.file, LightView(frame, TheLight(), 1024));
+    Frame view = LightView(frame, TheLight(), 1024);
+    view.settings.quality = frame.settings.quality;  // holes count as transparency
+    job.Temp(buffer.file, view);
     job.Main("out", frame);
     job.Quit();
     const EngineRun run = RunEngine(folder, job.Compose());
@@ -73,4 +75,33 @@ TEST_F(ShadowsOn, ACatcherAreAllThatShowsOfIt) {
 TEST_F(ShadowsOn, ASurfaceWithoutOthersDarkenIt) {
   frame.groups.front().surface = {.specular = {}, .takesShadows = false, .catchesShadows = true};
   ExpectShadow(RenderWithBuffer({.file = "light"}));
+}
+
+// A window of one unit, cut by a shader into a square of 1.6. Through it the eye sees the shadow of its
+// frame.
+TEST_F(ShadowsOn, AWallHaveTheHolesOfShaders) {
+  frame.groups.pop_back();
+  Add(Square(1.6, kWall / 2, kWhite), Surface());
+  frame.groups.back().shaders = {ShaderOf("HOLE", At({0, 0, kWall / 2}))};
+  const auto expectShadow = [](const Picture& picture) {
+    ASSERT_EQ(picture.width, kSize);
+    for (int column = 0; column < kSize; ++column) {
+      const double x = (column - kSize / 2) * kWall / kSize;  // on the wall
+      const bool showsFrame = std::abs(x) > 1 && std::abs(x) < 1.6;
+      const double fromMiddle = std::abs(x - 2);  // of the shadow
+      if (std::abs(fromMiddle - 1) < 0.25 || std::abs(fromMiddle - 1.6) < 0.25) continue;
+      const bool isDark = !showsFrame && fromMiddle > 1 && fromMiddle < 1.6;
+      EXPECT_EQ(picture.At(column, kSize / 2).red == 0, isDark) << column;
+    }
+  };
+  frame.settings.quality |= kTransparency;
+  {
+    SCOPED_TRACE("from a buffer");
+    expectShadow(RenderWithBuffer({.file = "light"}));
+  }
+  SCOPED_TRACE("by rays");
+  TheLight().shadowBuffer.reset();
+  TheLight().rayShadows = RayShadows{};
+  frame.settings.quality = kRayTraced | kTransparency;
+  expectShadow(Render());
 }

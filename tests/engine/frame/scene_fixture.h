@@ -3,6 +3,8 @@
 #include "engine/control/control_header.h"
 #include "engine/frame/frame_loading.h"
 #include "engine/frame/frame_preparation.h"
+#include "engine/maps/map_loading.h"
+#include "engine/scene/map_list.h"
 #include "examples/scene_writer/control_file.h"
 #include "tests/engine/frame/frame_fixture.h"
 
@@ -10,6 +12,7 @@
 class SceneTest : public FrameTest {
  protected:
   SceneTest() {
+    engine::ConnectMapLayers();
     engine::AnioSetEngineFolder((folder / "program").c_str());
     scene.settings.width = scene.settings.height = 100;
     scene.camera.projection.scale = scene.camera.motionProjection.scale = 100;
@@ -18,6 +21,7 @@ class SceneTest : public FrameTest {
   ~SceneTest() override {
     engine::RfrmCleanupFrame();
     engine::AnioResetFolders();
+    engine::mapListServices = {};
   }
 
   // A triangle that starts at x = 1 on the axis, at a distance.

@@ -2,7 +2,9 @@
 #include "engine/scene/light_record.h"
 #include "engine/scene/record_stores.h"
 #include "engine/shading/band_record.h"
+#include "examples/scene_writer/targa.h"
 #include "tests/engine/frame/scene_fixture.h"
+#include "tests/plugins/test_geometry.h"
 
 using namespace engine;
 
@@ -65,6 +67,37 @@ TEST_F(SceneLoading, PutsTransparentGroupsBehindTheOthersAndDropsTheInvisible) {
   EXPECT_EQ(groups.first->settings, nullptr);
 }
 
+// They keep their places though they get their surfaces late. One is moved out of the view.
+TEST_F(SceneLoading, CountsDisplacedGroupsInTheirNewShape) {
+  scene.settings.quality |= scene_writer::kTransparency;
+  folder.Write("white.tga", scene_writer::Targa(4, 4, [](int, int) {
+                 return scene_writer::Color{255, 255, 255};
+               }));
+  const auto add = [&](uint8_t opacity, float displacement) {
+    scene.groups.push_back({.geometry = "scene.geo",
+                            .box = {{-1, -1, 1}, {1, 1, 20}},
+                            .formOffset = AddTriangle(10),
+                            .surface = scene_writer::Surface{.opacity = opacity}});
+    if (displacement == 0) return;
+    scene.groups.back().maps = {{.picture = {"white.tga", 4, 4},
+                                 .purpose = scene_writer::Map::height,
+                                 .placement = scene_writer::At({}),
+                                 .displacement = displacement}};
+  };
+  add(128, 5);
+  add(0, 5);
+  add(255, 100);
+  add(128, 0);
+  add(255, 8);
+  Load();
+  EXPECT_EQ(Error(), "");
+  EXPECT_EQ(Columns(), (std::vector<double>{50, 20, 10}));
+  EXPECT_EQ(frame.counters.groups, 3u);
+  EXPECT_EQ(frame.counters.activeFacets, 3u);
+  EXPECT_EQ(frame.counters.activeCoordinates, 9u);
+  EXPECT_EQ(frame.counters.inactiveGroups, 1u);
+}
+
 TEST_F(SceneLoading, StopsForAMissingFileAndStartsAnew) {
   scene.groups = {{.geometry = "elsewhere.geo", .box = {}}};
   Load();
@@ -98,4 +131,24 @@ TEST_F(SceneLoading, StopsForMirrorsThatBlur) {
   groups.first->material.glossyReflection.blur = 0.5f;
   RfrmPrepareFrame();
   EXPECT_NE(Error().find("blur reflections"), std::string::npos) << Error();
+}
+
+TEST_F(SceneLoading, KeepsNothingOfAPluginButItsGeometry) {
+  const auto blocksLeftBy = [this](const scene_writer::Group& group) {
+    scene.groups = {group};
+    const uint64_t before = HeapGetStats().blockCount;
+    Load();
+    EXPECT_EQ(Error(), "");
+    EXPECT_TRUE(groups.first);
+    return HeapGetStats().blockCount - before;
+  };
+  const TestGeometry order = {.offset = {0, 0, 3}, .leavesMemory = true};
+  const std::string parameters(reinterpret_cast<const char*>(&order), sizeof order);
+  const scene_writer::Group built = {.geometry = TEST_PLUGINS "/test_geometry.plm",
+                                     .box = {},
+                                     .plugin = scene_writer::GeometryPlugin{parameters}};
+  const scene_writer::Group read = {
+      .geometry = "scene.geo", .box = {{-1, -1, 1}, {1, 1, 20}}, .formOffset = AddTriangle(3)};
+  blocksLeftBy(read);
+  EXPECT_EQ(blocksLeftBy(built), blocksLeftBy(read));
 }

@@ -225,12 +225,14 @@ TEST_F(MapLayerReader, KeepsForAGlowOnlyWhatItShows) {
   EXPECT_EQ(ReadTarget(3)->clipThreshold, 0.5f);
 }
 
-TEST_F(MapLayerReader, SaysThatItCannotDisplace) {
+// In passes that see nothing else of the map too.
+TEST_F(MapLayerReader, KeepsWhatDisplaces) {
   options.displacementScale = 1;
-  EXPECT_TRUE(ReadTarget(10));
-  EXPECT_EQ(Error(), "");
-  ReadTarget(1);
-  EXPECT_NE(errors.message.View().find("displace surfaces"), std::string_view::npos);
+  EXPECT_FALSE(ReadTarget(10)->flags & kLayerDisplaces);
+  for (const bool isDepthPass : {false, true}) {
+    frame.settings.singleSample = isDepthPass;
+    EXPECT_TRUE(ReadTarget(1)->flags & kLayerDisplaces);
+  }
 }
 
 TEST_F(MapLayerReader, FindsLiveVideo) {
@@ -290,7 +292,7 @@ TEST_F(MapLayerReader, MakesCubesOfReflections) {
 TEST_F(MapLayerReader, TellsTheGroupWhatItsMapsNeed) {
   const auto flagsOf = [&](const MapLayerRec* layer) {
     group.mapFlags = 0;
-    mapListServices.addGroupFlags(layer, &group);
+    mapListServices.layer.addGroupFlags(layer, &group);
     return group.mapFlags;
   };
   EXPECT_EQ(flagsOf(ReadTarget(10)), kMapsTexture | kMapsTextureSpace);
@@ -310,14 +312,14 @@ TEST_F(MapLayerReader, CopiesOwnEverythingTheyFree) {
   options.effectData = EngineAlloc(10);
   options.toneCurve = EngineNew<ToneCurveRec>();
   Read("wood.img");
-  MapListEntry* copy = mapListServices.copyEntry(group.maps);
-  mapListServices.freeEntry(group.maps);
+  MapListEntry* copy = mapListServices.layer.copy(group.maps);
+  mapListServices.layer.free(group.maps);
   const auto* layer = static_cast<const MapLayerRec*>(copy);
   EXPECT_EQ(AnioGetFileName(layer->image.matteFile).View(), "matte.img");
   EXPECT_EQ(layer->image.toneCurve->exponent, 1);
   EXPECT_EQ(HeapBlockSize(layer->image.effectData), 10u);
   EXPECT_EQ(layer->overrideMaterial->attributeFlags, 0x7FFFu);
-  mapListServices.freeEntry(copy);
+  mapListServices.layer.free(copy);
   EXPECT_EQ(HeapGetStats().blockCount, blocks);
 }
 
@@ -357,7 +359,7 @@ TEST_F(MapLayerReader, RenewsALayerInItsPlace) {
   map.target = 0;
   renew();
   EXPECT_EQ(layer->flags & (kLayerEnabled | kLayerDropped), kLayerDropped);
-  mapListServices.freeEntry(layer);
+  mapListServices.layer.free(layer);
   EXPECT_EQ(HeapGetStats().blockCount, blocks);
 }
 

@@ -261,7 +261,8 @@ TEST_F(GroupGeometry, PluginVerticesStayWithoutDeformation) {
   RrtnAddVertex(&group, 1, 2, 30);
   Normal(0) = {1, 2, 3};
   Motion(0) = {4, 5, 6};
-  RrtnDeformViewSpacePoint(&plugin, &group, &Vertex(0));
+  GroupDeformations deformations(plugin);
+  RrtnDeformViewSpacePoint(&plugin, deformations, &group, &Vertex(0));
   ExpectNear(Vertex(0).position, 1, 2, 30);
   ExpectNear(Normal(0), 1, 2, 3);
   ExpectNear(Motion(0), 4, 5, 6);

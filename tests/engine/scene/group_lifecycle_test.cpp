@@ -64,12 +64,13 @@ class GroupLifecycle : public testing::Test {
 };
 
 TEST_F(GroupLifecycle, CopiesOwnWhatTheyHold) {
-  mapListServices.copyEntry = [](const MapListEntry* entry) {
+  mapListServices.layer.copy = [](const MapListEntry* entry) {
     auto* copy = EngineNew<MapListEntry>();
     *copy = *entry;
     return copy;
   };
-  mapListServices.freeEntry = [](MapListEntry* entry) { EngineFree(entry); };
+  mapListServices.layer.free = [](MapListEntry* entry) { EngineFree(entry); };
+  mapListServices.shader = mapListServices.layer;
 
   GroupRec* model = GrprNewGroup(-1, nullptr, true);
   model->excludedLights = NewBlock<uint8_t>("1234");
@@ -138,6 +139,7 @@ TEST_F(GroupLifecycle, CompleteGroupsAreReadyOrGone) {
       {0, 0, false, false, false},
       {kGroupPluginGeometry, 0, false, true, false},
       {kGroupActive, kMapsDisplace, false, true, false},
+      {0, kMapsDisplace, false, false, false},
   };
   for (const auto& c : cases) {
     frame.counters = {};
@@ -200,9 +202,11 @@ TEST_F(GroupLifecycle, GeometryOutlivesItsPlugin) {
   EXPECT_EQ(HeapGetStats().blockCount, 0u);
 }
 
-TEST_F(GroupLifecycle, EdgeLinesAreStillMissing) {
-  GrprCompleteGroup(NewTriangle(kGroupActive | kGroupEdgeLines));
-  EXPECT_NE(errors.message.View().find("draw edge lines"), std::string_view::npos);
+TEST_F(GroupLifecycle, EdgeLinesJoinTheFacetsOfTheirGroup) {
+  GroupRec* group = NewTriangle(kGroupActive | kGroupEdgeLines);
+  group->outline.flags = OutlineRec::kBorders;
+  GrprCompleteGroup(group);
+  EXPECT_EQ(group->facets.count, 4u);
 }
 
 }  // namespace

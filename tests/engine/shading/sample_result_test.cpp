@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "engine/shading/sample_defaults.h"
 #include "tests/engine/shading/one_facet.h"
 
 using namespace engine;
@@ -19,7 +20,7 @@ class SampleResult : public OneFacet {
   ColorARGB Finish(float alpha, const Color3& surface) {
     band.material.alpha = alpha;
     band.material.surface = surface;
-    FinishSample(band, {});
+    FinishSample(band, {}, band.switches.lit);
     return ColorOfWord(band.colorWord);
   }
 };
@@ -80,9 +81,8 @@ TEST_F(SampleResult, TransparentSurfacesShowWhatLiesBehind) {
     Prepare();
     band.material.transparency = test.transparency;
     band.material.opacity = test.opacity;
-    band.sample.opacity = 1;
-    band.sample.transmission = {};
     band.sample.transmissionScale = 0.1f;  // left by a lit sample
+    ResetSample(band.sample);
     band.sample.behind = {0, 0, 1};
     EXPECT_EQ(Finish(1, {1, 0.5f, 0}), test.color);
     EXPECT_EQ(ColorOfWord(band.transmissionWord), test.transmission);

@@ -2,10 +2,17 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <initializer_list>
+#include <vector>
 
+#include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
+#include "engine/runtime/heaps.h"
+#include "engine/scene/light_record.h"
+#include "engine/scene/record_stores.h"
 #include "engine/surfaces/projection.h"
+#include "engine/surfaces/surface_passes.h"
 
 namespace engine {
 
@@ -55,6 +62,63 @@ class SurfacesTest : public testing::Test {
   }
 
   static constexpr Rect kView{-50, -50, 50, 50, 100, 100};
+};
+
+// The same with a group in camera space, before its surfaces are calculated.
+class GroupSurfacesTest : public SurfacesTest {
+ protected:
+  GroupSurfacesTest() {
+    ResetErrorState();
+    InitHeaps(1 << 30);
+    facetTable = {};
+    lights = {};
+    Begin(false);
+  }
+  ~GroupSurfacesTest() override {
+    lights = {};
+    ResetFacetTable();
+    FreeAllHeaps();
+    ResetErrorState();
+  }
+
+  void Begin(bool rayTracing) {
+    frame.counters = {};
+    frame.settings.rayTracing = rayTracing;
+    rayTracedBounds = {};
+    group = {};
+    group.renderingLevel = 3;
+    group.flags = kGroupVisible;
+    group.facets.stride = rayTracing ? sizeof(FacetRec) : kPlainFacetSize;
+    group.vertices.stride = rayTracing ? 48 : 24;
+  }
+
+  VertexRec* AddVertex(const Point& position) {
+    VertexRec* vertex = ClcsAppendVertex(&group);
+    vertex->position = position;
+    return vertex;
+  }
+
+  FacetRec* Add(const std::vector<VertexRec*>& corners, uint32_t flags = 0) {
+    FacetRec facet;
+    facet.group = &group;
+    facet.flags = flags | uint32_t(corners.size() - 1);
+    std::ranges::copy(corners, facet.vertex);
+    return ClcsAppendFacet(facet);
+  }
+
+  FacetRec* Add(const std::vector<Point>& corners) {
+    std::vector<VertexRec*> vertices;
+    for (const Point& corner : corners) vertices.push_back(AddVertex(corner));
+    return Add(vertices);
+  }
+
+  void RunPasses() {
+    ClcsCheckFacets(&group);
+    ClcsCalcCoordinates(&group);
+    ClcsCalcSurfaces(&group);
+  }
+
+  GroupRec group;
 };
 
 }  // namespace engine

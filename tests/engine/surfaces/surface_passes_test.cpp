@@ -4,8 +4,6 @@
 #include <random>
 #include <vector>
 
-#include "engine/runtime/error_state.h"
-#include "engine/runtime/heaps.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/light_record.h"
 #include "engine/scene/record_stores.h"
@@ -17,52 +15,7 @@ namespace {
 std::mt19937 random(1);
 double Draw(double low, double high) { return std::uniform_real_distribution<double>(low, high)(random); }
 
-class SurfacePasses : public SurfacesTest {
- protected:
-  SurfacePasses() {
-    ResetErrorState();
-    InitHeaps(1 << 30);
-    facetTable = {};
-    lights = {};
-    Begin(false);
-  }
-  ~SurfacePasses() override {
-    lights = {};
-    ResetFacetTable();
-    FreeAllHeaps();
-    ResetErrorState();
-  }
-
-  void Begin(bool rayTracing) {
-    frame.counters = {};
-    frame.settings.rayTracing = rayTracing;
-    rayTracedBounds = {};
-    group = {};
-    group.renderingLevel = 3;
-    group.flags = kGroupVisible;
-    group.facets.stride = rayTracing ? sizeof(FacetRec) : kPlainFacetSize;
-    group.vertices.stride = rayTracing ? 48 : 24;
-  }
-
-  FacetRec* Add(const std::vector<Point>& corners) {
-    FacetRec facet;
-    facet.group = &group;
-    facet.flags = uint32_t(corners.size() - 1);
-    for (size_t i = 0; i < corners.size(); ++i) {
-      facet.vertex[i] = ClcsAppendVertex(&group);
-      facet.vertex[i]->position = corners[i];
-    }
-    return ClcsAppendFacet(facet);
-  }
-
-  void RunPasses() {
-    ClcsCheckFacets(&group);
-    ClcsCalcCoordinates(&group);
-    ClcsCalcSurfaces(&group);
-  }
-
-  GroupRec group;
-};
+using SurfacePasses = GroupSurfacesTest;
 
 TEST_F(SurfacePasses, KeepWhatShowsAndCountTheRest) {
   const std::vector<Point> ahead = {{0, 0, 5}, {1, 0, 5}, {0, 1, 5}};

@@ -1,0 +1,107 @@
+#include "engine/raytracing/sample_rays.h"
+#include "engine/runtime/color_math.h"
+#include "engine/runtime/frame_state.h"
+#include "engine/shading/light_contribution.h"
+#include "engine/shading/shader_state.h"
+
+// What a shader asks during its call. A light cursor is the next light, and null at either end of the list.
+namespace engine {
+namespace {
+
+using plugin_protocol::ShaderCallRecord;
+
+bool GathersLight() { return frame.indirectLightPass || frame.gathering; }
+
+// Where shadow rays ask a shader how much light it lets through, it must not send rays itself.
+bool MaySendRays() { return shaderHost.sample && shaderHost.sample->secondaryFlag != 0; }
+
+// ---- Light ----
+
+struct LightAnswer {
+  bool lit = false, shines = false;
+  float cosine = 1;
+  Vec3 direction;
+  Color3 color;
+};
+
+LightAnswer AskLight(LightRec& light) {
+  ShadingSampleRec& sample = *shaderHost.sample;
+  const LightSampleState& state = light.sample;
+  LightAnswer answer;
+  answer.lit = LightContribution(sample, light, sample.normal);
+  answer.cosine = state.cosine;
+  if (!answer.lit) return answer;
+  answer.shines = !(light.flags & kLightNoSpecular);
+  answer.direction = state.direction;
+  answer.color = state.color * state.factor;
+  return answer;
+}
+
+// Lights that shine from areas are left to the illumination, unless the shader takes its place.
+LightRec* SkipAreaLights(LightRec* light) {
+  if (shaderHost.shader && shaderHost.shader->call.needFlags & kShaderTakesLighting) return light;
+  while (light && light->flags3 & kLightArea) light = light->next;
+  return light;
+}
+
+void Illuminate(void** cursor, int32_t* lit, int32_t* specular, float* cosine, float* directionX,
+                float* directionY, float* directionZ, float* red, float* green, float* blue) {
+  const bool mayAsk = MaySendRays() && !GathersLight();
+  auto* light = static_cast<LightRec*>(*cursor);
+  LightRec* next = nullptr;
+  LightAnswer answer;
+  if (light && mayAsk) {
+    answer = AskLight(*light);
+    next = light->next;
+  } else if (shaderHost.sample && !GathersLight()) {
+    answer.color = shaderHost.sample->ambientLight;
+    if (mayAsk) next = lights.first;
+  }
+  *cursor = SkipAreaLights(next);
+  *lit = answer.lit;
+  *specular = answer.shines;
+  *cosine = answer.cosine;
+  *directionX = answer.direction.x, *directionY = answer.direction.y, *directionZ = answer.direction.z;
+  *red = answer.color.red, *green = answer.color.green, *blue = answer.color.blue;
+}
+
+// ---- Rays and layers ----
+
+void Trace(float color[3], double* distance, double originX, double originY, double originZ,
+           double directionX, double directionY, double directionZ) {
+  Color3 seen;
+  double way = 0;
+  if (MaySendRays() && shaderHost.shader && shaderHost.shader->call.needFlags & kShaderTraces) {
+    RaytTraceForShader(*shaderHost.sample, {originX, originY, originZ}, {directionX, directionY, directionZ},
+                       color ? &seen : nullptr, distance ? &way : nullptr);
+  }
+  if (color) color[0] = seen.red, color[1] = seen.green, color[2] = seen.blue;
+  if (distance) *distance = way;
+}
+
+int32_t QueryLayers(int32_t, int32_t, void*) { return -1; }  // there are none
+
+}  // namespace
+
+void LightCursorCallback(void** cursor, void** light) {
+  auto* current = static_cast<LightRec*>(*cursor);
+  *cursor = *light = nullptr;
+  if (GathersLight() || !MaySendRays()) return;
+  if (!current) {
+    *cursor = lights.first;
+    return;
+  }
+  const GroupRec* group = shaderHost.sample->group;
+  const bool isExcluded = group && ShdwLightExcludedFromGroup(*group, *current);
+  *light = isExcluded ? &shaderHost.noLight : current;
+  *cursor = current->next;
+}
+
+void SetShaderCallbacks(ShaderCallRecord& call) {
+  call.illuminate = Illuminate;
+  call.trace = Trace;
+  call.queryLayers = QueryLayers;
+  call.queryGeometry = PluginGeometryQuery;
+}
+
+}  // namespace engine

@@ -1,0 +1,244 @@
+#include <algorithm>
+#include <cmath>
+
+#include "engine/maps/map_blending.h"
+#include "engine/maps/map_records.h"
+#include "engine/raytracing/ray_tracer.h"
+#include "engine/runtime/color_math.h"
+#include "engine/runtime/frame_state.h"
+#include "engine/runtime/run_state.h"
+#include "engine/runtime/vector_math.h"
+#include "engine/shading/illumination.h"
+#include "engine/shading/shader_state.h"
+#include "engine/surfaces/facet_sample.h"
+
+// A shader reads its call record, which points at the sample, and leaves its results there.
+namespace engine {
+
+using plugin_protocol::Float3;
+using plugin_protocol::ShaderCallRecord;
+
+static Vec3 ToVec3(const Float3& v) { return {v.x, v.y, v.z}; }
+static Float3 ToFloat3(const Vec3& v) { return {v.x, v.y, v.z}; }
+static Color3 ToColor(const Float3& v) { return {v.x, v.y, v.z}; }
+
+ShaderRec* ScalCurrentShader() { return shaderHost.shader; }
+ShadingSampleRec* CurrentShaderSample() { return shaderHost.sample; }
+
+// ---- One call ----
+
+enum PassKind : uint32_t { kPicture, kDepthPass, kGroupPass, kIndirectPass = 7, kGathering, kMirrored = 10 };
+
+static uint32_t ScalRenderPassKind() {
+  if (frame.gathering) return kGathering;
+  if (frame.indirectLightPass) return kIndirectPass;
+  if (frame.settings.singleSample) return kDepthPass;
+  return run.animation.glowGroup != 0 ? kGroupPass : kPicture;
+}
+
+static void SetNeeds(ShaderCallRecord& call, uint32_t needs, uint32_t passKind) {
+  call.needFlags = (needs & ~kShaderPassKind) | passKind << kShaderPassKindShift;
+}
+
+static void ShowSample(ShaderCallRecord& call, ShadingSampleRec& sample) {
+  call.point = reinterpret_cast<const plugin_protocol::ShadedPoint*>(&sample.point);
+  call.surface = reinterpret_cast<plugin_protocol::ShadedSurface*>(sample.material);
+  call.group = sample.group;
+  call.facet = sample.facet ? sample.facet->self : 0;
+}
+
+static void CallShade(ShaderRec& shader, ShadingSampleRec& sample) {
+  ShowSample(shader.call, sample);
+  shader.call.coverage = 1;
+  const ShaderCallScope scope(shader, &sample);
+  shader.module->shade(&shader.call);
+}
+
+static bool CanShade(const ShaderRec& shader) {
+  if (!shader.call.initialized || !shader.module->shade) return false;
+  return !frame.indirectLightPass || !(IsMirrored(shader) || shader.call.needFlags & kShaderTraces);
+}
+
+static float AmountAt(const ShaderRec& shader, const ShadingSampleRec& sample) {
+  const ShaderCallRecord& call = shader.call;
+  if (!call.fadesInBox || IsMirrored(shader)) return call.amount;
+  return call.amount * BoxFade(ToVec3(call.boxFade), ObjectPosition(sample));
+}
+
+// ---- Coordinates ----
+
+Vec3 ShaderCoordinates(const ShaderRec& shader, const Vec3& position) {
+  const float* m = shader.call.transform.m;
+  const auto [x, y, z] = position;
+  const auto row = [=](int i) { return m[i] * x + m[4 + i] * y + m[8 + i] * z + m[12 + i]; };
+  const float w = row(3), scale = w == 0 ? 0 : 1 / w;
+  return {row(0) * scale, row(1) * scale, row(2) * scale};
+}
+
+// Where the view goes on when the surface mirrors it.
+static Vec3 MirroredView(const ShadingSampleRec& sample, const Vec3& normal) {
+  const Vec3& eye = sample.eye;
+  const float twice = 2 * Vec3Dot(normal, eye);
+  return {twice * normal.x - eye.x, twice * normal.y - eye.y, twice * normal.z - eye.z};
+}
+
+static void SetMirroredCoordinates(ShaderRec& shader, const ShadingSampleRec& sample) {
+  constexpr uint32_t kBoth = kShaderNeighbors | kShaderReflectedNeighbors;
+  ShaderCallRecord& call = shader.call;
+  const auto along = [&](const Vec3& normal) {
+    return ToFloat3(ShaderCoordinates(shader, MirroredView(sample, normal)));
+  };
+  call.coordinates = along(sample.normal);
+  if ((call.needFlags & kBoth) != kBoth) return;
+  call.leftCoordinates = along(sample.leftNormal);
+  call.upCoordinates = along(sample.upNormal);
+}
+
+static void SetExtents(ShaderCallRecord& call) {
+  const auto largest = [&](float Float3::*axis) {
+    const float center = call.coordinates.*axis, left = call.leftCoordinates.*axis,
+                up = call.upCoordinates.*axis;
+    return std::max({std::fabs(left - center), std::fabs(center - up), std::fabs(left - up)});
+  };
+  call.extents = {largest(&Float3::x), largest(&Float3::y), largest(&Float3::z)};
+}
+
+// ---- Results ----
+
+// Along the axes of the shader's frame, by which the shader has found them.
+static void BendNormal(const ShaderCallRecord& call, Vec3& normal, float amount) {
+  const Float3& weight = call.bump;
+  if (weight.x == 0 && weight.y == 0 && weight.z == 0) return;
+  const float* axes = call.transform.frame;
+  const float scale = -call.bumpScale * amount;
+  const auto along = [&](int i) {
+    return scale * (weight.x * axes[i] + weight.y * axes[3 + i] + weight.z * axes[6 + i]);
+  };
+  Vec3 bent = {normal.x + along(0), normal.y + along(1), normal.z + along(2)};
+  if (Vec3Normalize(bent, 1e-10f)) normal = bent;
+}
+
+static void ApplyChannel(const ShaderRec& shader, ShadingSampleRec& sample, float amount) {
+  const ShaderCallRecord& call = shader.call;
+  if ((call.target & kShaderChannel) == 0) return;
+  AlphaColor value = {call.channelAmount, ToColor(call.channelColor)};
+  if (IsMirrored(shader) && !(call.needFlags & kShaderKeepsChannel)) {
+    value = {1, sample.material->surface};
+    amount /= call.amount;
+  }
+  if (call.target & kShaderInvertsAmount) value.alpha = 1 - value.alpha;
+  if (value.alpha <= 0) return;
+  if (call.target & kShaderInvertsColor) value.color = Color3{1, 1, 1} - value.color;
+  value.alpha *= amount;
+  ApplyMapToMaterial(sample, value, call.target);
+}
+
+static void ApplyResults(const ShaderRec& shader, ShadingSampleRec& sample, float amount) {
+  const ShaderCallRecord& call = shader.call;
+  const uint32_t needs = call.needFlags;
+  if (needs & kShaderCoverage) sample.opacity += (call.coverage - sample.opacity) * amount;
+  if (needs & kShaderTransmission) {
+    sample.transmission = Blend(sample.transmission, ToColor(call.transmission), amount);
+  }
+  if (needs & kShaderSpecular) sample.specularSum += ToColor(call.specular) * amount;
+  if (needs & kShaderReflection) sample.reflection += ToColor(call.reflection) * amount;
+  if (needs & kShaderRayColor) sample.color += ToColor(call.rayColor) * amount;
+  if (needs & kShaderBumps) BendNormal(call, sample.normal, amount);
+  ApplyChannel(shader, sample, amount);
+}
+
+// ---- ScalShadeSample, ScalShadeHit ----
+
+// The shader sees what the surface mirrors in place of its colour, and looks where the mirrored view goes.
+static void ShadeMirrored(ShaderRec& shader, ShadingSampleRec& sample, float amount) {
+  const Kept material(*sample.material);
+  const Kept eye(sample.eye);
+  sample.material->surface = sample.reflection;
+  sample.eye = MirroredView(sample, sample.normal);
+  CallShade(shader, sample);
+  ApplyResults(shader, sample, amount);
+}
+
+// Hits have no neighbours.
+static void SetHitCoordinates(ShaderRec& shader, ShadingSampleRec& sample) {
+  ShaderCallRecord& call = shader.call;
+  if (call.needFlags & kShaderGradients) ClcsSetupFacetGradients(sample);
+  if (!IsMirrored(shader)) {
+    call.coordinates = ToFloat3(ShaderCoordinates(shader, ToVec3(call.coordinates)));
+  }
+  call.leftCoordinates = call.upCoordinates = call.coordinates;
+  call.extents = {};
+}
+
+static void Shade(ShaderRec& shader, ShadingSampleRec& sample, bool isHit) {
+  ShaderCallRecord& call = shader.call;
+  if (!CanShade(shader)) return;
+  if (call.needFlags & kShaderTakesLighting) AskLights(sample);
+  const float amount = AmountAt(shader, sample);
+  if (!(amount > 0)) return;
+
+  const Kept needs(call.needFlags);
+  const uint32_t withheld = kShaderDisplaces | (isHit ? kShaderNeighbors : 0u);
+  const uint32_t passKind = isHit ? RaytRayKindOfSample(sample) : ScalRenderPassKind();
+  SetNeeds(call, call.needFlags & ~withheld, IsMirrored(shader) ? kMirrored : passKind);
+
+  if (IsMirrored(shader)) SetMirroredCoordinates(shader, sample);
+  if (isHit) SetHitCoordinates(shader, sample);
+  if (call.needFlags & kShaderNeighbors) SetExtents(call);
+  if (IsMirrored(shader)) return ShadeMirrored(shader, sample, amount);
+  CallShade(shader, sample);
+  ApplyResults(shader, sample, amount);
+}
+
+void ScalShadeSample(ShaderRec& shader, ShadingSampleRec& sample) { Shade(shader, sample, false); }
+void ScalShadeHit(ShaderRec& shader, ShadingSampleRec& sample) { Shade(shader, sample, true); }
+
+// ---- Calls for a single result ----
+
+static void CallFor(ShaderRec& shader, ShadingSampleRec& sample, uint32_t needs) {
+  ShaderCallRecord& call = shader.call;
+  const Kept ownNeeds(call.needFlags), ownOutputs(call.outputFlags);
+  SetNeeds(call, needs, ScalRenderPassKind());
+  call.outputFlags = 0;
+  CallShade(shader, sample);
+}
+
+void ScalShadeNeighbour(ShaderRec& shader, ShadingSampleRec& sample, Vec3& normal) {
+  if (!CanShade(shader) || shader.call.needFlags & kShaderTakesLighting) return;
+  const float amount = AmountAt(shader, sample);
+  if (!(amount > 0)) return;
+  CallFor(shader, sample, kShaderBumps);
+  BendNormal(shader.call, normal, amount);
+}
+
+void ScalShaderDisplacement(ShaderRec& shader, ShadingSampleRec& sample) {
+  ShaderCallRecord& call = shader.call;
+  if (!call.initialized || !shader.module->shade) return;
+  float amount = call.amount;
+  if (call.fadesInBox) amount *= BoxFade(ToVec3(call.boxFade), PointFromVec3(ToVec3(call.coordinates)));
+  if (!(amount > 0)) return;
+  CallFor(shader, sample, kShaderDisplaces);
+  Float3& way = call.displacement;
+  way = {way.x * amount, way.y * amount, way.z * amount};
+}
+
+bool ShaderKeepsSample(ShaderRec& shader, ShadingSampleRec& sample) {
+  const ShaderCallRecord& call = shader.call;
+  const uint32_t needs = call.needFlags;
+  if (!CanShade(shader) || !(call.amount > 0) || needs & kShaderTakesLighting) return true;
+  CallFor(shader, sample, needs & ~(kShaderDisplaces | kShaderReflection | kShaderBumps));
+  if (!(needs & (kShaderCoverage | kShaderKeepsChannel))) return true;
+  const Float3& color = call.channelColor;
+  const float covered = needs & kShaderCoverage
+                            ? call.coverage
+                            : (std::max({color.x, color.y, color.z}) - 1) * call.channelAmount + 1;
+  return call.amount * covered + (1 - call.amount) >= 0.5f;
+}
+
+int32_t ScalCallLayerShader(ShaderRec& shader, ShadingSampleRec& sample) {
+  ShowSample(shader.call, sample);
+  const ShaderCallScope scope(shader, &sample);
+  return shader.module->fillLayers(&shader.call);
+}
+
+}  // namespace engine

@@ -1,0 +1,88 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/maps/map_records.h"
+#include "engine/plugins/plugin_library.h"
+#include "engine/plugins/protocol/shader_protocol.h"
+#include "engine/runtime/file_spec.h"
+#include "engine/scene/shading_sample.h"
+
+// Shader plug-ins as entries in the map list of a group. Errors carry the tag 'SCAL'.
+namespace engine {
+
+// The shader's parameters follow the record in memory, and its parameter objects follow these.
+struct ShaderRec : MapListEntry {
+  FileSpec* library = nullptr;
+  ShaderModule* module = nullptr;
+  uint32_t needs = 0, outputs = 0;  // the flags of the call, of which a call for a single result has less
+  plugin_protocol::ShaderCallRecord call = {};
+
+  uint8_t* Parameters() { return reinterpret_cast<uint8_t*>(this + 1); }
+};
+
+using enum plugin_protocol::ShaderNeed;
+using enum plugin_protocol::ShaderTarget;
+using plugin_protocol::kShaderPassKindShift;
+
+// Puts a value back as it was at the end of a scope.
+template <class Value>
+class Kept {
+ public:
+  explicit Kept(Value& place) : place_(place), value_(place) {}
+  ~Kept() { place_ = value_; }
+  Kept(const Kept&) = delete;
+
+ private:
+  Value& place_;
+  const Value value_;
+};
+
+void ConnectShaders();  // lets groups carry shaders: fills in their services
+
+// Graphs and gradients among the parameters, which only the floors above know. As long as these services are
+// missing, a shader finds none.
+struct ShaderObjectServices {
+  enum Kind : uint32_t { kGraph = 2, kGradient = 3 };
+  uint32_t (*read)(uint32_t kind, const uint8_t* data, uint32_t size) = nullptr;  // its handle, 0 on failure
+  void (*free)(uint32_t kind, uint32_t handle) = nullptr;
+};
+inline ShaderObjectServices shaderObjectServices;
+
+// ---- Life ----
+
+void ScalCreateShader(GroupRec* group, const ShaderHeaderRec& header, uint8_t* parameterBlocks,
+                      const Vec3& boxFade, uint32_t blend);
+void ScalInitializeShader(GroupRec& group, ShaderRec& shader);  // for the frame
+void ScalFinishShader(ShaderRec& shader);
+void ScalUnloadShader();  // all libraries, once their shaders are finished
+
+// ---- Calls ----
+
+// Shows in reflections, and looks where they come from.
+inline bool IsMirrored(const ShaderRec& shader) {
+  return (shader.call.target & kShaderChannel) == kTargetReflection;
+}
+
+// Before each of these the caller sets the call's coordinates: the sample's place in the group's object, or
+// in its texture coordinates where the group has some and the shader is not kShaderInObjectSpace. Except for
+// hits they have gone through ShaderCoordinates already. With kShaderNeighbors the neighbours' coordinates
+// are set too.
+Vec3 ShaderCoordinates(const ShaderRec& shader, const Vec3& position);
+
+void ScalShadeSample(ShaderRec& shader, ShadingSampleRec& sample);
+void ScalShadeHit(ShaderRec& shader, ShadingSampleRec& sample);
+void ScalShadeNeighbour(ShaderRec& shader, ShadingSampleRec& sample, Vec3& normal);
+void ScalShaderDisplacement(ShaderRec& shader, ShadingSampleRec& sample);  // into the call's displacement
+bool ShaderKeepsSample(ShaderRec& shader, ShadingSampleRec& sample);       // for pictures of depths
+int32_t ScalCallLayerShader(ShaderRec& shader, ShadingSampleRec& sample);
+
+// The call in progress; null outside.
+ShaderRec* ScalCurrentShader();
+ShadingSampleRec* CurrentShaderSample();
+
+// ---- What shaders ask ----
+
+int32_t PluginGeometryQuery(uint32_t request, uint32_t size, void* block);
+
+}  // namespace engine

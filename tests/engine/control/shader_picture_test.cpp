@@ -1,0 +1,123 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "tests/engine/control/picture_of.h"
+
+// Surfaces with shaders, from their library to the pixel.
+namespace {
+
+class ShadersOn : public PictureOf {
+ protected:
+  static constexpr double kDistance = 5;
+
+  ShadersOn() { frame.settings.quality = kSmooth | kTransparency; }
+
+  Group& AddSquare(double distance, Color color, const Surface& surface = {.specular = {}}) {
+    Add(Square(distance, distance, color), surface);  // it fills the view
+    return frame.groups.back();
+  }
+
+  static double PlaceOf(int pixel, double distance = kDistance) {
+    return (pixel - kSize / 2) * distance / kSize;
+  }
+
+  void ExpectSame(const Picture& a, const Picture& b, int tolerance = 1) {
+    ASSERT_EQ(a.pixels.size(), b.pixels.size());
+    for (size_t i = 0; i < a.pixels.size(); ++i) {
+      ASSERT_NEAR(a.pixels[i].red, b.pixels[i].red, tolerance) << i;
+      ASSERT_NEAR(a.pixels[i].green, b.pixels[i].green, tolerance) << i;
+      ASSERT_NEAR(a.pixels[i].blue, b.pixels[i].blue, tolerance) << i;
+    }
+  }
+};
+
+TEST_F(ShadersOn, ASquareShowItsCoordinates) {
+  const Placement corner = TurnedAboutY(0.3) * At({-kDistance, -kDistance, 2});
+  AddSquare(kDistance, kWhite).shaders = {ShaderOf("COLR", corner)};
+  const Picture picture = Render();
+  const Placement toShader = Inverse(corner);
+  for (int row = 0; row < kSize; ++row) {
+    for (int column = 0; column < kSize; ++column) {
+      const Vector at = toShader.Apply({PlaceOf(column), PlaceOf(row), kDistance});
+      const ColorARGB& color = picture.At(column, row);
+      EXPECT_NEAR(color.red, 255 * (at.x - std::floor(at.x)), 1) << column << ", " << row;
+      EXPECT_NEAR(color.green, 255 * (at.y - std::floor(at.y)), 1) << column << ", " << row;
+      EXPECT_NEAR(color.blue, 255 * (at.z - std::floor(at.z)), 1) << column << ", " << row;
+    }
+  }
+}
+
+// Waves in the object, and then in texture coordinates that lie aslant on it. The light tells their
+// direction.
+TEST_F(ShadersOn, ASquareTiltIt) {
+  const Vector along = {0.6, 0.8, 0}, across = {-0.8, 0.6, 0};
+  const Vector light = Unit({0.5, 0.2, 1});
+  frame.lights = {{.placement = Facing({}, light)}};
+  Mesh square = Square(kDistance, kDistance, kWhite);
+  for (const Vector& at : square.vertices) square.textures.push_back({Dot(at, along), Dot(at, across), 0});
+  for (const bool onTexture : {false, true}) {
+    SCOPED_TRACE(onTexture ? "on the texture" : "in the object");
+    frame.groups.clear();
+    Add(square, Surface{.specular = {}});
+    frame.groups.back().info |= kVertexTextures;
+    frame.groups.back().shaders = {onTexture ? ShaderOf("BUMP") : ShaderOf("BUMP", At({}))};
+    const Vector axis = onTexture ? along : Vector{1, 0, 0};
+    const Picture picture = Render();
+    for (int row = 0; row < kSize; row += 4) {
+      for (int column = 0; column < kSize; column += 4) {
+        const Vector at = {PlaceOf(column), PlaceOf(row), 0};
+        const Vector normal = Unit(Vector{0, 0, -1} - std::cos(Dot(at, axis)) * axis);
+        const double grey = std::max(-255 * Dot(normal, light), 0.0);
+        EXPECT_NEAR(picture.At(column, row).red, grey, 1) << column << ", " << row;
+      }
+    }
+  }
+}
+
+TEST_F(ShadersOn, ASquareFindTheLightThatLightsIt) {
+  constexpr Color kSurface{200, 150, 60};
+  frame.settings.quality = kRayTraced;
+  frame.ambient = {30, 0, 60};
+  frame.lights = {{.kind = Light::point, .placement = At({1, 0, 0}), .rayShadows = RayShadows{}},
+                  {.placement = Facing({}, {1, 1, 1})}};
+  Add(Square(0.5, 2, kWhite), Surface{.specular = {}});
+  AddSquare(kDistance, kSurface);
+  const Picture lit = Render();
+  frame.groups.back().shaders = {ShaderOf("LITE")};
+  ExpectSame(Render(), lit);
+}
+
+TEST_F(ShadersOn, ASquareMirrorWhatRaysMeet) {
+  frame.settings.quality = kRayTraced;
+  frame.lights = {{.kind = Light::point, .placement = At({0, 1, 0})}};
+  Add(Square(3, -3, {250, 120, 10}, 0.4), Surface());
+  AddSquare(kDistance, {}, {.specular = {}, .reflectivity = kWhite, .tracesReflections = true});
+  const Picture mirrored = Render();
+  frame.groups.back().surface = Surface{.specular = {}};
+  frame.groups.back().shaders = {ShaderOf("TRAC")};
+  ExpectSame(Render(), mirrored);
+}
+
+// Rays need the vertices elsewhere than a picture without them.
+TEST_F(ShadersOn, ASquareMarkItsCorners) {
+  constexpr double kNear = 1, kSide = 0.5, kRadius = 0.1;
+  Add(Square(kSide, kNear, kWhite), Surface{.specular = {}});
+  frame.groups.back().shaders = {ShaderOf("DOTS")};
+  for (const uint32_t level : {kSmooth, kRayTraced}) {
+    frame.settings.quality = level;
+    const Picture picture = Render();
+    int count = 0;
+    for (int row = 9; row < 24; ++row) {
+      for (int column = 9; column < 24; ++column) {
+        const double x = std::fabs(PlaceOf(column, kNear)), y = std::fabs(PlaceOf(row, kNear));
+        const bool isMarked = std::hypot(x - kSide / 2, y - kSide / 2) < kRadius;
+        EXPECT_EQ(picture.At(column, row).red, isMarked ? 0 : 255) << column << ", " << row;
+        count += isMarked;
+      }
+    }
+    EXPECT_GT(count, 12);
+  }
+}
+
+}  // namespace

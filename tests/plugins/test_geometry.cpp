@@ -1,0 +1,151 @@
+#include "tests/plugins/test_geometry.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <string_view>
+
+#include "engine/plugins/protocol/plugin_entry.h"
+
+// Builds a tetrahedron. A group with descendants takes their geometry instead, and moves it.
+using namespace plugin_protocol;
+
+namespace {
+
+// The engine serves one group after the other, so what SETM brings can wait here for GENM.
+Matrix objectToCamera;
+
+// What goes to the engine starts with the reference that came with the call.
+template <class Block>
+int32_t Ask(const PluginRecordHeader& call, uint32_t service, Block& block) {
+  block.hostReference = call.hostReference;
+  return call.callback(service, sizeof block, &block);
+}
+
+// ---- The tetrahedron ----
+
+AddVertexBlock VertexAt(const double (&corner)[3], const double (&offset)[3]) {
+  AddVertexBlock vertex;
+  for (int axis = 0; axis < 3; ++axis) {
+    vertex.position[axis] = objectToCamera.m[3][axis];
+    for (int i = 0; i < 3; ++i) vertex.position[axis] += (corner[i] + offset[i]) * objectToCamera.m[i][axis];
+  }
+  return vertex;
+}
+
+int32_t BuildTetrahedron(const PluginRecordHeader& call, const TestGeometry& order) {
+  constexpr double kCorners[4][3] = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  constexpr uint32_t kFacets[4][3] = {{1, 2, 3}, {1, 2, 4}, {1, 3, 4}, {2, 3, 4}};
+
+  StatusBlock progress;
+  progress.title = {.length = 13, .characters = "Test geometry"};
+  for (const auto& corner : kCorners) {
+    AddVertexBlock vertex = VertexAt(corner, order.offset);
+    if (const int32_t failure = Ask(call, Code("ADDV"), vertex)) return failure;
+    progress.fraction = float(vertex.number) / 4;
+    if (const int32_t failure = Ask(call, Code("STAT"), progress)) return failure;
+  }
+  for (const auto& corners : kFacets) {
+    AddFacetBlock facet;
+    facet.color = order.color;
+    facet.vertexCount = 3;
+    std::copy_n(corners, 3, facet.vertices);
+    if (const int32_t failure = Ask(call, Code("ADDF"), facet)) return failure;
+  }
+  return kDone;
+}
+
+// ---- Descendants ----
+
+int32_t TakeGeometry(const PluginRecordHeader& call, const GetGroupBlock& from, const double (&offset)[3]) {
+  uint32_t numbersBefore = 0;  // of the vertices that this group has already
+  for (uint32_t i = 1; i <= from.vertexCount; ++i) {
+    GetVertexBlock vertex;
+    vertex.group = from.group;
+    vertex.number = i;
+    if (const int32_t failure = Ask(call, Code("GETV"), vertex)) return failure;
+    AddVertexBlock moved;
+    for (int axis = 0; axis < 3; ++axis) moved.position[axis] = vertex.position[axis] + offset[axis];
+    if (const int32_t failure = Ask(call, Code("ADDV"), moved)) return failure;
+    numbersBefore = moved.number - i;
+  }
+  for (uint32_t i = 1; i <= from.facetCount; ++i) {
+    GetFacetBlock facet;
+    facet.group = from.group;
+    facet.number = i;
+    if (const int32_t failure = Ask(call, Code("GETF"), facet)) return failure;
+    AddFacetBlock copy;
+    copy.color = facet.color;
+    copy.vertexCount = facet.vertexCount;
+    for (int corner = 0; corner < 4; ++corner) copy.vertices[corner] = facet.vertices[corner] + numbersBefore;
+    if (const int32_t failure = Ask(call, Code("ADDF"), copy)) return failure;
+  }
+  GroupBlock taken;
+  taken.group = from.group;
+  return Ask(call, Code("DELG"), taken);
+}
+
+int32_t MoveDescendants(const PluginRecordHeader& call, const TestGeometry& order) {
+  GetGroupBlock group;
+  for (group.index = 1; Ask(call, Code("GETG"), group) == kDone; ++group.index) {
+    if (const int32_t failure = TakeGeometry(call, group, order.offset)) return failure;
+  }
+  return kDone;
+}
+
+// ---- The calls ----
+
+int32_t LeaveMemory(const PluginRecordHeader& call) {
+  AllocateBlock block;
+  block.size = 1000;
+  if (const int32_t failure = Ask(call, Code("MMAL"), block)) return failure;
+  ResizeDataBlock blocks;
+  blocks.data = call.data;
+  blocks.dataSize = call.dataSize + 1000;
+  blocks.secondSize = 1000;
+  return Ask(call, Code("ALOC"), blocks);
+}
+
+int32_t SetMatrices(const SetMatricesRecord& record, const TestGeometry& order) {
+  objectToCamera = record.object;
+  return order.leavesMemory ? LeaveMemory(record.header) : int32_t(kDone);
+}
+
+int32_t Generate(const GenerateRecord& record, const TestGeometry& order) {
+  return record.descendants ? MoveDescendants(record.header, order) : BuildTetrahedron(record.header, order);
+}
+
+int32_t Describe(DescribeRecord& record) {
+  if (record.errorCode != kTestFailure) return kUnsupported;
+  constexpr std::string_view kText = "The test asked for this";
+  record.answer.length = uint8_t(kText.copy(record.answer.characters, 255));
+  return kDone;
+}
+
+void TellCall(uint32_t selector) {
+  for (int shift = 24; shift >= 0; shift -= 8) std::putchar(int(selector >> shift & 255));
+  std::putchar(' ');
+}
+
+}  // namespace
+
+int32_t ServeHost(uint32_t selector, uint32_t, void* record) {
+  const auto& call = *static_cast<const PluginRecordHeader*>(record);
+  TestGeometry order;
+  if (call.dataSize >= sizeof order) std::memcpy(&order, call.data, sizeof order);
+  if (order.tellsCalls) TellCall(selector);
+  if (selector == order.failingCall) return order.failure;
+  switch (selector) {
+    case Code("INIT"):
+    case Code("FINI"):
+      return kDone;
+    case Code("SETM"):
+      return SetMatrices(*static_cast<const SetMatricesRecord*>(record), order);
+    case Code("GENM"):
+      return Generate(*static_cast<const GenerateRecord*>(record), order);
+    case Code("DESC"):
+      return Describe(*static_cast<DescribeRecord*>(record));
+    default:
+      return kUnsupported;
+  }
+}
