@@ -1,5 +1,6 @@
-// The camera goes once around a golden knot that mirrors the sky, on a marble floor with glass spheres,
-// columns that fade into the haze, and a light of each kind; one of them shines through a rose window.
+// The camera goes once around a golden knot that mirrors the sky, on a marble floor with glass spheres, a
+// carved ball, a pillar that twists, columns that fade into the haze, and a light of each kind; one of them
+// shines through a rose window.
 #include <cmath>
 #include <cstdio>
 #include <numbers>
@@ -27,6 +28,8 @@ constexpr Texture kTiles = {"tiles.tga", textures::kTileSize, textures::kTileSiz
 constexpr Texture kTileHeights = {"tile_heights.tga", textures::kTileSize, textures::kTileSize,
                                   textures::TileHeights};
 constexpr Texture kVeins = {"stone.tga", textures::kStoneSize, textures::kStoneSize, textures::Stone};
+constexpr Texture kCarving = {"carving.tga", textures::kCarvingWidth, textures::kCarvingHeight,
+                              textures::Carving};
 constexpr Texture kWindow = {"window.tga", textures::kWindowSize, textures::kWindowSize,
                              textures::RoseWindow};
 constexpr Texture kSky = {"sky.tga", textures::kSkyWidth, textures::kSkyHeight, textures::Sky};
@@ -77,6 +80,11 @@ constexpr Ball kBalls[] = {
     {{0.4, 0.7, 3.4}, 0.7, {190, 140, 240}},
 };
 
+constexpr Ball kCarvedBall = {{-2.7, 0.86, 2.1}, 0.8, {226, 200, 172}};
+
+constexpr Vector kPillarPlace{3.1, 0, 2.0};
+constexpr double kPillarWidth = 0.8, kPillarHeight = 2.6;
+
 // How much of the sky a point of the floor sees past the bodies that stand on it.
 static double FloorShade(const Vector& point) {
   double open = 1;
@@ -86,13 +94,31 @@ static double FloorShade(const Vector& point) {
     open *= 1 - density * way.y / distance * radius * radius / (distance * distance);
   };
   for (const Ball& ball : kBalls) cover(ball.center, ball.radius, 0.75);
+  cover(kCarvedBall.center, kCarvedBall.radius, 1);
+  cover(kPillarPlace + Vector{0, 0.5, 0}, 0.55, 1);
   cover({0, 0.45, 0}, 0.95, 1);          // the pedestal
   cover({0, kKnotHeight, 0}, 1.7, 0.7);  // the knot
   return open;
 }
 
-// All that stands still goes into the models. Gives the knot, which turns.
-static Group BuildScene(Models& models) {
+// The heights of its picture move the surface, and shade what is too fine for its vertices.
+static void AddCarvedBall(Models& models, const Surface& surface) {
+  constexpr float kDepth = 0.1f;
+  const auto& [center, radius, color] = kCarvedBall;
+  models.Add(shapes::Sphere(radius, 384, color), surface, At(center)).maps = {{.picture = kCarving.Picture(),
+                                                                               .purpose = Map::height,
+                                                                               .projection = Map::sphere,
+                                                                               .placement = Placement(),
+                                                                               .bumpHeight = kDepth,
+                                                                               .displacement = kDepth}};
+}
+
+struct MovingGroups {
+  Group knot, pillar;
+};
+
+// All that stands still goes into the models.
+static MovingGroups BuildScene(Models& models) {
   constexpr Surface kMarble = {.specular = {70, 70, 75}, .specularExponent = 60};
   constexpr Surface kStone = {.specular = {40, 40, 40}, .specularExponent = 20};
   constexpr Surface kGlass = {.specularExponent = 260,
@@ -104,6 +130,10 @@ static Group BuildScene(Models& models) {
                              .specularExponent = 60,
                              .reflectivity = {190, 145, 60},
                              .diffuse = {140, 140, 140}};
+  constexpr Surface kBronze = {.specular = {200, 230, 220},
+                               .specularExponent = 40,
+                               .reflectivity = {50, 62, 58},
+                               .diffuse = {205, 205, 205}};
   const Reflection sky = {.picture = kSky.Picture()};
 
   models.Add(shapes::Floor(80, FloorShade), kMarble, {}).maps = FloorMaps();
@@ -148,10 +178,16 @@ static Group BuildScene(Models& models) {
     models.Add(shapes::Sphere(ball.radius, 96, ball.color), kGlass, At(ball.center)).reflection = sky;
   }
 
+  AddCarvedBall(models, kStone);
+
   Group knot = models.Store(shapes::ClosedTube(KnotCurve, 0.3, 360, 36, {232, 176, 62}));
   knot.surface = kGold;
   knot.reflection = sky;
-  return knot;
+  Group pillar = models.Store(shapes::Pillar(kPillarWidth, kPillarHeight, 120, {96, 150, 136}));
+  pillar.surface = kBronze;
+  pillar.reflection = sky;
+  pillar.placement = At(kPillarPlace);
+  return {knot, pillar};
 }
 
 static std::vector<Light> Lights() {
@@ -177,7 +213,16 @@ static std::vector<Light> Lights() {
   return {sun, sky, spot, haze};
 }
 
-static Frame ExampleFrame(const std::vector<Group>& still, const Group& knot, int number) {
+// Twisted by so many degrees, and thinner towards its top.
+static Deformation PillarTwist(double degrees) {
+  constexpr double kHalf = kPillarWidth / 2;
+  return {
+      .regions = {{.minimum = {-kHalf, 0, -kHalf},
+                   .maximum = {kHalf, kPillarHeight, kHalf},
+                   .deformers = {{.shape = Taper(), .amount = -45}, {.shape = Twist(), .amount = degrees}}}}};
+}
+
+static Frame ExampleFrame(const std::vector<Group>& still, const MovingGroups& moving, int number) {
   const double turn = double(number - 1) / kFrames;
   const double angle = 2 * pi * turn;
 
@@ -203,19 +248,21 @@ static Frame ExampleFrame(const std::vector<Group>& still, const Group& knot, in
   frame.environment.sky = {.exponent = 3, .horizon = kHorizon, .pole = kZenith};
 
   frame.groups = still;
-  frame.groups.push_back(knot);
+  frame.groups.push_back(moving.knot);
   frame.groups.back().placement = TurnedAboutY(-2 * angle) * At({0, kKnotHeight, 0});
+  frame.groups.push_back(moving.pillar);
+  frame.groups.back().deformation = PillarTwist(270 * std::cos(angle));
   return frame;
 }
 
-static ControlFile ExampleAnimation(const std::vector<Group>& still, const Group& knot) {
+static ControlFile ExampleAnimation(const std::vector<Group>& still, const MovingGroups& moving) {
   ControlFile job;
   job.pictures = Pictures::png;
   job.Init({.frameCount = kFrames, .output = "example_01.png"});
   for (int number = 1; number <= kFrames; ++number) {
     char name[32];
     std::snprintf(name, sizeof name, "example_%02d.png", number);
-    job.Main(name, ExampleFrame(still, knot, number));
+    job.Main(name, ExampleFrame(still, moving, number));
   }
   job.Quit();
   return job;
@@ -223,10 +270,10 @@ static ControlFile ExampleAnimation(const std::vector<Group>& still, const Group
 
 Files Animation() {
   Models models(kGeometryName);
-  const Group knot = BuildScene(models);
+  const MovingGroups moving = BuildScene(models);
   Files files = {{kGeometryName, models.Geometry()},
-                 {"example.pxq", ExampleAnimation(models.groups, knot).Compose()}};
-  for (const Texture& texture : {kTiles, kTileHeights, kVeins, kWindow, kSky}) {
+                 {"example.pxq", ExampleAnimation(models.groups, moving).Compose()}};
+  for (const Texture& texture : {kTiles, kTileHeights, kVeins, kCarving, kWindow, kSky}) {
     files[texture.file] = texture.paint();
   }
   return files;

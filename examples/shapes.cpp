@@ -69,6 +69,29 @@ Mesh Ring(double radius, double width, double thickness, int segments, Color col
   return TurnedRims(rims, segments, true, color);
 }
 
+Mesh Pillar(double width, double height, int steps, Color color) {
+  constexpr int kColumns = 8;  // of a side
+  Mesh mesh;
+  const double half = width / 2;
+  const auto addSide = [&](const Vector& across, const Vector& up, const Vector& corner, int rows) {
+    const auto first = uint32_t(mesh.vertices.size()) + 1;
+    for (int i = 0; i <= rows; ++i) {
+      for (int j = 0; j <= kColumns; ++j) {
+        mesh.vertices.push_back(corner + double(j) / kColumns * across + double(i) / rows * up);
+        mesh.normals.push_back(Unit(Cross(up, across)));
+        const uint32_t here = first + uint32_t(i * (kColumns + 1) + j), above = here + kColumns + 1;
+        if (i < rows && j < kColumns) mesh.facets.push_back({color, {here, here + 1, above + 1, above}});
+      }
+    }
+  };
+  for (const Vector& along : {Vector{1, 0, 0}, {0, 0, 1}, {-1, 0, 0}, {0, 0, -1}}) {
+    const Vector outwards = Cross({0, 1, 0}, along);
+    addSide(width * along, {0, height, 0}, half * (outwards - along), steps);
+  }
+  addSide({width, 0, 0}, {0, 0, width}, {-half, height, -half}, kColumns);
+  return mesh;
+}
+
 Mesh Block(const Vector& size, Color color) {
   Mesh mesh;
   for (int corner = 0; corner < 8; ++corner) {

@@ -22,6 +22,9 @@ Mesh Sphere(double radius, int segments, Color color);
 // A flat band around the vertical axis, with rounded edges.
 Mesh Ring(double radius, double width, double thickness, int segments, Color color);
 
+// A square pillar around the vertical axis, whose sides are fine enough to be twisted.
+Mesh Pillar(double width, double height, int steps, Color color);
+
 // Around the origin.
 Mesh Block(const Vector& size, Color color);
 

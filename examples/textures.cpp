@@ -59,6 +59,16 @@ std::string Stone() {
   });
 }
 
+std::string Carving() {
+  return Paint(kCarvingWidth, kCarvingHeight, [](double x, double y) {
+    constexpr int kRidges = 9;
+    const double up = kRidges * (x + y), down = kRidges * (x - y);
+    const auto ridge = [](double at) { return std::pow(std::fabs(std::sin(pi * at)), 0.7); };
+    const double weave = 0.25 * std::sin(pi * up) * std::sin(pi * down) + 0.75;
+    return weave * std::max(ridge(up), ridge(down)) * Ramp(0, 0.06, std::min(y, 1 - y)) * Tint{1, 1, 1};
+  });
+}
+
 // A thin line where the stone's layers fold, stronger in one place than in another.
 static double Fold(double x, double y, int period, double narrow) {
   const double bend = 1.5 * Clouds(x + 11, y + 5, period, 4), drift = 1.5 * Clouds(x + 3, y + 17, period, 4);

@@ -24,6 +24,9 @@ std::string TileHeights();
 constexpr int kStoneSize = 512;
 std::string Stone();  // its veins, to be multiplied with a colour
 
+constexpr int kCarvingWidth = 1024, kCarvingHeight = 512;
+std::string Carving();  // heights of two bands of ridges around a ball, woven over and under each other
+
 constexpr int kSlabSize = 1024;
 std::string Slab();  // white marble
 
