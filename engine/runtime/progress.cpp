@@ -73,6 +73,10 @@ void BeginProgress(const PString& title, const PString& unit, int32_t number1, i
   ShowBar(3, 1);
 }
 
+void BeginProgress(const char* title, const char* unit, uint32_t total) {
+  BeginProgress(TempPString(title), TempPString(unit), 0, int32_t(total), 0, total, 0);
+}
+
 void StepProgress(uint32_t value, int32_t number3) {
   if (IsOff()) return;
   ShowNumber(2, number3);
@@ -117,7 +121,7 @@ void EndProgress() {
 
 void ProgressMeterBegin(ProgressMeter& meter, const char* title, const char* unit, uint64_t realTotal,
                         uint32_t shownTotal) {
-  BeginProgress(TempPString(title), TempPString(unit), 0, int32_t(shownTotal), 0, shownTotal, 0);
+  BeginProgress(title, unit, shownTotal);
   meter = {.shownTotal = shownTotal, .realTotal = realTotal};
 }
 

@@ -14,6 +14,7 @@ void SetProgressEnabled(bool enabled);
 
 void BeginProgress(const PString& title, const PString& unit, int32_t number1, int32_t number2,
                    int32_t number3, uint32_t total, uint32_t start);
+void BeginProgress(const char* title, const char* unit, uint32_t total);  // of a plain count
 void StepProgress(uint32_t value, int32_t number3);
 
 // Two bars: the first counts work up to total1, the second the segment from start to end of total2.

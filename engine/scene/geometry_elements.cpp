@@ -202,7 +202,7 @@ void RfacReadFacets(FileSpec* file, GroupRec* group, uint32_t vertexCount, uint3
       .indexSize = IndexSize(vertexCount),
       .outlines = (group->flags & (kGroupWireframe | kGroupPluginGeometry)) == kGroupWireframe,
   };
-  BeginProgress(TempPString("Reading Facets"), TempPString("Byte"), 0, int32_t(chunkSize), 0, chunkSize, 0);
+  BeginProgress("Reading Facets", "Byte", chunkSize);
   for (int64_t done = 0; done < chunkSize && WorkStep(uint32_t(done), int32_t(done));
        done = BfioTell(file) - start) {
     const uint32_t kind = BfioReadByte(file);

@@ -32,10 +32,6 @@ struct GroupForm {
   bool Wants(uint32_t groupFlags) const { return (group->flags & groupFlags) == groupFlags; }
 };
 
-void BeginReading(const char* title, const char* unit, uint32_t count) {
-  BeginProgress(TempPString(title), TempPString(unit), 0, int32_t(count), 0, count, 0);
-}
-
 // ---- Vertices ----
 
 template <Number T>
@@ -44,7 +40,7 @@ void ReadPoints(GroupForm& form, uint32_t size) {
   if (!form.Wants(kGroupActive)) return;
   const uint32_t count = size / NumberRows<T, 3>::kRowSize;
   NumberRows<T, 3> points(form.file, count);
-  BeginReading("Reading Coordinates", "Coordinate", count);
+  BeginProgress("Reading Coordinates", "Coordinate", count);
   for (uint32_t i = 0; i < count && WorkStep(i, int32_t(i)); ++i) {
     const T* point = points.Next();
     RrtnAddVertex(form.group, point[0], point[1], point[2]);
@@ -71,7 +67,7 @@ bool ReadVertexPart(GroupForm& form, uint32_t size, const VertexPart& part) {
     ReportInternalError(kModule, part.errorNumber, int32_t(count), form.file);
     return false;
   }
-  BeginReading(part.title, part.unit, count);
+  BeginProgress(part.title, part.unit, count);
   uint32_t done = 0;
   ForEachRecord<VertexRec>(form.group->vertices, [&](VertexRec& vertex) {
     std::memcpy(&vertex.At<uint8_t>(part.place), rows.Next(), rows.kRowSize);

@@ -23,7 +23,6 @@ static Float3 ToFloat3(const Vec3& v) { return {v.x, v.y, v.z}; }
 static Color3 ToColor(const Float3& v) { return {v.x, v.y, v.z}; }
 
 ShaderRec* ScalCurrentShader() { return shaderHost.shader; }
-ShadingSampleRec* CurrentShaderSample() { return shaderHost.sample; }
 
 // ---- One call ----
 

@@ -79,7 +79,6 @@ int32_t ScalCallLayerShader(ShaderRec& shader, ShadingSampleRec& sample);
 
 // The call in progress; null outside.
 ShaderRec* ScalCurrentShader();
-ShadingSampleRec* CurrentShaderSample();
 
 // ---- What shaders ask ----
 

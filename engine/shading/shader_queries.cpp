@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <iterator>
 
+#include "engine/plugins/group_description.h"
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/frame_state.h"
-#include "engine/scene/flag_rules.h"
 #include "engine/scene/record_stores.h"
 #include "engine/shading/shader_state.h"
 #include "engine/surfaces/projection.h"
@@ -26,13 +26,9 @@ enum QueryResult : int32_t {
 // ---- The group ----
 
 int32_t QueryGroup(GroupRec& group, QueryGroupBlock& block) {
-  static constexpr FlagRule kParts[] = {{kGroupHasColors, 1u << 31},
-                                        {kGroupHasNormals, 1u << 30},
-                                        {kGroupHasTextures, 1u << 29},
-                                        {kGroupHasMotion, 1u << 28}};
   block.vertexCount = group.vertices.count;
   block.facetCount = group.facets.count;
-  block.parts = ImpliedFlags(kParts, group.flags);
+  block.parts = PresentParts(group);
   return kAnswered;
 }
 

@@ -8,8 +8,8 @@
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
-#include "engine/surfaces/facet_filter.h"
 #include "engine/surfaces/surface_passes.h"
+#include "engine/surfaces/surface_walks.h"
 
 namespace engine {
 namespace {
@@ -172,7 +172,7 @@ void AddLine(GroupRec* group, uint32_t lower, const EdgeRecord& edge) {
 }
 
 void DrawEdges(GroupRec* group, const EdgeTable& table) {
-  BeginPass("Converting edge list", "Vertex", table.Count());
+  BeginProgress("Converting edge list", "Vertex", table.Count());
   for (uint32_t vertex = 0; vertex < group->vertices.count; ++vertex) {
     for (const EdgeRecord* edge = table.ListOf(vertex); edge; edge = edge->next)
       AddLine(group, vertex, *edge);

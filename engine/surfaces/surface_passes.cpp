@@ -5,26 +5,13 @@
 
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
-#include "engine/surfaces/facet_filter.h"
 #include "engine/surfaces/facet_sample.h"
 #include "engine/surfaces/light_occlusion.h"
 #include "engine/surfaces/projection.h"
 #include "engine/surfaces/scan_conversion.h"
+#include "engine/surfaces/surface_walks.h"
 
 namespace engine {
-
-// ---- Walks ----
-
-template <class Work>
-static void ForEachVertex(GroupRec* group, const char* title, Work work) {
-  BeginPass(title, "Coordinate", group->vertices.count);
-  uint32_t done = 0;
-  ForEachRecord<VertexRec>(group->vertices, [&](VertexRec& vertex) {
-    work(vertex);
-    return ++done % 256 != 0 || WorkStep(done, int32_t(done));
-  });
-  EndProgress();
-}
 
 // ---- Extents ----
 

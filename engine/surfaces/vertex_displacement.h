@@ -1,7 +1,6 @@
 #pragma once
 
-#include "engine/runtime/progress.h"
-#include "engine/scene/record_stores.h"
+#include "engine/surfaces/surface_walks.h"
 
 namespace engine {
 
@@ -9,23 +8,16 @@ namespace engine {
 // that moves with it.
 template <class WayOf>
 void DisplaceVertices(const GroupRec& group, WayOf wayOf) {
-  const uint32_t count = group.vertices.count;
+  constexpr uint32_t kRound = 1;  // shaders may take their time over each vertex
   const bool isBlurred = group.flags & kGroupVectorBlur;
-  BeginProgress(TempPString("Calculating displacement"), TempPString("Coordinate"), 0, int32_t(count), 0,
-                count, 0);
-  uint32_t done = 0;
-  ForEachRecord<VertexRec>(group.vertices, [&](VertexRec& vertex) {
+  ForEachVertex<kRound>(&group, "Calculating displacement", [&](VertexRec& vertex) {
     const Vec3 way = wayOf(vertex);
     Point& position = vertex.position;
     position = {position.x + way.x, position.y + way.y, position.z + way.z};
-    if (isBlurred) {
-      Vec3& motion = vertex.At<Vec3>(group.motionPlace);
-      motion = {motion.x + way.x, motion.y + way.y, motion.z + way.z};
-    }
-    ++done;
-    return WorkStep(done, int32_t(done));
+    if (!isBlurred) return;
+    Vec3& motion = vertex.At<Vec3>(group.motionPlace);
+    motion = {motion.x + way.x, motion.y + way.y, motion.z + way.z};
   });
-  EndProgress();
 }
 
 }  // namespace engine

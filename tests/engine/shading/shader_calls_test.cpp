@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "engine/maps/map_records.h"
+#include "engine/shading/shader_state.h"
 #include "tests/engine/shading/shader_of_test.h"
 
 namespace engine {
@@ -200,17 +201,17 @@ TEST(ShaderCalls, NestAndReturnToTheOuterOne) {
   ShaderOfTest outer(surface.group), inner(surface.group);
   inner.shade = [&](ShaderCallRecord&) {
     EXPECT_EQ(ScalCurrentShader(), &inner.record);
-    EXPECT_EQ(CurrentShaderSample(), &hit);
+    EXPECT_EQ(shaderHost.sample, &hit);
   };
   outer.shade = [&](ShaderCallRecord&) {
     ScalShadeHit(inner.record, hit);
     EXPECT_EQ(ScalCurrentShader(), &outer.record);
-    EXPECT_EQ(CurrentShaderSample(), &surface.sample);
+    EXPECT_EQ(shaderHost.sample, &surface.sample);
   };
   ScalShadeSample(outer.record, surface.sample);
   EXPECT_EQ(inner.calls, 1);
   EXPECT_EQ(ScalCurrentShader(), nullptr);
-  EXPECT_EQ(CurrentShaderSample(), nullptr);
+  EXPECT_EQ(shaderHost.sample, nullptr);
 }
 
 TEST(ShaderCalls, LeaveOutShadersThatCouldNotStart) {

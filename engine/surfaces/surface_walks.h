@@ -7,15 +7,23 @@
 
 namespace engine {
 
-inline void BeginPass(const char* title, const char* unit, uint32_t total) {
-  BeginProgress(TempPString(title), TempPString(unit), 0, int32_t(total), 0, total, 0);
+// Calls work(vertex) for each vertex. The host gets its turn after every `round` of them.
+template <uint32_t round = 256, class Work>
+void ForEachVertex(const GroupRec* group, const char* title, Work work) {
+  BeginProgress(title, "Coordinate", group->vertices.count);
+  uint32_t done = 0;
+  ForEachRecord<VertexRec>(group->vertices, [&](VertexRec& vertex) {
+    work(vertex);
+    return ++done % round != 0 || WorkStep(done, int32_t(done));
+  });
+  EndProgress();
 }
 
 // Drops the facets for which keep(facet) is false, and moves the others together in order.
 template <class Keep>
 void FilterFacets(GroupRec* group, const char* title, Keep keep) {
   RecordStore& store = group->facets;
-  BeginPass(title, "Facet", store.count);
+  BeginProgress(title, "Facet", store.count);
   RecordBlock* block = store.head;
   uint32_t done = 0, place = 0;
   ForEachRecord<FacetRec>(store, [&](FacetRec& facet) {
