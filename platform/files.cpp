@@ -126,6 +126,8 @@ int64_t FileLength(int file) {
   return fstat(file, &status) == 0 ? status.st_size : -1;
 }
 
+bool CutFile(int file, int64_t length) { return TEMP_FAILURE_RETRY(ftruncate(file, length)) == 0; }
+
 bool FlushFile(int file) { return TEMP_FAILURE_RETRY(fsync(file)) == 0; }
 
 // ---- Files by name ----
@@ -145,15 +147,6 @@ bool DeleteFile(const char* path) {
 
 namespace {
 
-bool RenameToNew(const char* from, const char* to) {
-  if (renameat2(AT_FDCWD, from, AT_FDCWD, to, RENAME_NOREPLACE) == 0) return true;
-  // Network file systems don't know the flag, but a link never replaces a file either.
-  if (errno != EINVAL || link(from, to) != 0) return false;
-  if (unlink(from) == 0) return true;
-  unlink(to);
-  return false;
-}
-
 bool CopyBytes(int source, int target) {
   std::vector<char> buffer(1 << 20);
   int64_t copied = 0;
@@ -165,14 +158,14 @@ bool CopyBytes(int source, int target) {
 }
 
 // Under a passing name until it is complete, so that nobody meets half a file.
-bool CopyToNew(int source, const char* to) {
+bool CopyTo(int source, const char* to) {
   std::string passing = std::filesystem::path(to).replace_filename(".moving-XXXXXX");
   const int target = mkostemp(passing.data(), O_CLOEXEC);
   if (target < 0) return false;
   struct stat status;
   if (fstat(source, &status) == 0) fchmod(target, status.st_mode & 0777);
   const bool copied = CopyBytes(source, target);
-  if (CloseFile(target) && copied && RenameToNew(passing.c_str(), to)) return true;
+  if (CloseFile(target) && copied && rename(passing.c_str(), to) == 0) return true;
   unlink(passing.c_str());
   return false;
 }
@@ -180,11 +173,7 @@ bool CopyToNew(int source, const char* to) {
 bool MoveAcrossDevices(const char* from, const char* to) {
   const int source = OpenFile(from, FileAccess::read);
   if (source == kNoFile) return false;
-  bool moved = CopyToNew(source, to);
-  if (moved && unlink(from) != 0) {
-    unlink(to);
-    moved = false;
-  }
+  const bool moved = CopyTo(source, to) && unlink(from) == 0;
   CloseFile(source);
   return moved;
 }
@@ -193,7 +182,7 @@ bool MoveAcrossDevices(const char* from, const char* to) {
 
 bool MoveFile(const char* from, const char* to) {
   if (!FileExists(from)) return false;
-  return RenameToNew(from, to) || (errno == EXDEV && MoveAcrossDevices(from, to));
+  return rename(from, to) == 0 || (errno == EXDEV && MoveAcrossDevices(from, to));
 }
 
 int64_t FreeDiskSpace(const char* folder) {

@@ -30,11 +30,12 @@ size_t WriteFileAt(int file, const void* bytes, size_t count, int64_t position);
 bool SeekFile(int file, int64_t position);
 int64_t FilePosition(int file);  // -1 on failure
 int64_t FileLength(int file);    // -1 on failure
-bool FlushFile(int file);        // down to the disk
+bool CutFile(int file, int64_t length);
+bool FlushFile(int file);  // down to the disk
 
 bool FileExists(const char* path);
 bool DeleteFile(const char* path);                // refuses a file that is open elsewhere in this system
-bool MoveFile(const char* from, const char* to);  // never replaces a file
+bool MoveFile(const char* from, const char* to);  // replaces a file with a whole one
 int64_t FreeDiskSpace(const char* folder);        // -1 on failure
 
 // Scenes come from systems that ignore case in file names: the existing file whose path differs from this one

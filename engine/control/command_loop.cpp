@@ -11,6 +11,7 @@
 #include "engine/output/effect_sink.h"
 #include "engine/output/frame_effects.h"
 #include "engine/output/movies.h"
+#include "engine/output/quicktime_vr.h"
 #include "engine/output/render_layers.h"
 #include "engine/runtime/control_input.h"
 #include "engine/runtime/error_state.h"
@@ -249,8 +250,14 @@ static void AssembleMovie() {
 static void MakeObjectMovie() {
   const NamedFile output;
   ObjectMovieRec settings;
-  for (uint32_t& word : settings.words) word = ReadWord();
-  for (float& value : settings.values) value = ReadFloat();
+  for (uint32_t* number :
+       {&settings.movieType, &settings.columns, &settings.rows, &settings.loopSize, &settings.loopTicks}) {
+    *number = ReadWord();
+  }
+  for (float* angle : {&settings.startPan, &settings.endPan, &settings.startTilt, &settings.endTilt,
+                       &settings.fieldOfView}) {
+    *angle = ReadFloat();
+  }
   ForgetContents(output);
   if (!errors.AbortFlag) QvrwMakeObjectMovie(output, settings);
 }

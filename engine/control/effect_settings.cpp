@@ -77,7 +77,7 @@ void ReadEffectSettings() {
   if (!LocalizePath(settings.outputPath)) return ReportInternalError(kTag, 15, 0);
 
   ApplyEffectSettings(settings);
-  run.effects.noOutput = !run.effects.active && IsOneOf(settings.effectType, {6, 7, 8, 11});
+  run.effects.coloredMasks = !run.effects.active && IsOneOf(settings.effectType, {6, 7, 8, 11});
   StartEffectSink(settings, 15);
 }
 
@@ -149,7 +149,7 @@ void ReadEffectSettingsText() {
     const EFXSettingsRec settings = ReadEffectLines(text);
     SettingsClose(text);
     ApplyEffectSettings(settings);
-    run.effects.noOutput = !run.effects.active;
+    run.effects.coloredMasks = !run.effects.active;
     if (settings.effectType > kLastType) ReportInternalError(kTag, 16, 0);
     StartEffectSink(settings, 17);
   }

@@ -6,7 +6,6 @@
 #include "engine/control/preferences.h"
 #include "engine/maps/map_loading.h"
 #include "engine/maps/page_cache.h"
-#include "engine/output/movies.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/runtime/control_input.h"
 #include "engine/runtime/error_state.h"
@@ -73,7 +72,6 @@ static void ReleaseAll() {
   FreeLatticeNoise(CacheFree);
   AnioFreeFileSpec(std::exchange(run.settings.cachePageFile, nullptr));
   FreeAllHeaps();
-  QtutStopQuickTime();
 }
 
 static void TellHostOutcome(InterfaceRec& record) {

@@ -17,6 +17,7 @@
 #include "engine/runtime/rectangles.h"
 #include "engine/runtime/run_state.h"
 #include "engine/runtime/status_panel.h"
+#include "engine/shading/effect_rows.h"
 #include "engine/shading/hidden_surfaces.h"
 #include "engine/shading/sample_defaults.h"
 #include "engine/shading/surface_shading.h"
@@ -52,6 +53,7 @@ static void AllocRowArrays(BandRec& band) {
     band.*array.rows = static_cast<uint32_t**>(AllocOrReport(size, array.errorNumber));
   for (const RowArray& array : std::span(kRowArrays).subspan(SeparateRowArrays().size()))
     band.*array.rows = band.surfaceRows;
+  AllocEffectRowArrays(band.sampleRect.height / frame.settings.samplesPerSide);
 }
 
 // Neighbouring bands share rows: filters reach a pixel beyond the band on each side, and the outlines of line
@@ -65,7 +67,8 @@ static int32_t SharedRows() {
 static void AllocRows(BandRec& band) {
   const int32_t width = band.sampleRect.width, samples = frame.settings.samplesPerSide;
   const uint64_t rowSize = uint64_t(width) * sizeof(uint32_t) + sizeof(RowExtent);
-  const uint64_t pixelRowSize = uint64_t(samples) * SeparateRowArrays().size() * rowSize;
+  const uint64_t pixelRowSize =
+      uint64_t(samples) * SeparateRowArrays().size() * rowSize + EffectRowSize(width / samples);
   const uint64_t minimum = uint64_t(SharedRows() / samples + 1) * pixelRowSize;
   uint64_t size = uint64_t(band.sampleRect.height / samples) * pixelRowSize;
   band.rowMemory = AllocLargestNoPurge(minimum, &size);
@@ -80,6 +83,7 @@ static void AllocRows(BandRec& band) {
       band.ExtentOf((band.*array.rows)[row]) = {0, width};  // whatever the memory holds has to go
     }
   }
+  PlaceEffectRows(memory, band.capacity / samples, width / samples);
 }
 
 void RlopAllocBandBuffers(BandRec& band) {
@@ -98,6 +102,7 @@ void RlopAllocBandBuffers(BandRec& band) {
 void RlopFreeBandBuffers(BandRec& band) {
   for (const RowArray& array : SeparateRowArrays()) EngineFree(band.*array.rows);
   for (const RowArray& array : kRowArrays) band.*array.rows = nullptr;
+  FreeEffectRowArrays();
   EngineFree(std::exchange(band.rowMemory, nullptr));
   EngineFree(std::exchange(band.sample.coverageMask, nullptr));
   EngineFree(std::exchange(band.sample.lightSlots, nullptr));
@@ -157,6 +162,7 @@ static void RenderSingleLayer(BandRec& band) {
 
 static void RlopRenderBand(BandRec& band) {
   band.hasSurfaces = false;
+  BeginEffectBand(band.sampleRect);
   if (frame.layeredSamples)
     RenderLayers(band);
   else

@@ -36,6 +36,10 @@ struct Bitmap {
     if (HasPlanes()) return uint64_t(bounds.width) * channelCount;
     return pixelBits == 32 && packType == 2 ? uint64_t(bounds.width) * PixelBytes() : rowBytes;
   }
+  // The part of it that holds pixels.
+  uint64_t PixelSize() const {
+    return pixelBits == 32 ? RowSize() : (uint64_t(bounds.width) * pixelBits + 7) / 8;
+  }
 };
 
 bool ReadPalette(ByteReader& in, Bitmap& bitmap) {
@@ -89,11 +93,12 @@ bool IsSound(const Bitmap& bitmap, bool isDirect) {
 
 // ---- Rows ----
 
-// Packets of a count and that many units to copy, or, with a negative count, of one unit to repeat.
-bool UnpackBits(Bytes packed, uint32_t unitSize, std::span<uint8_t> row) {
+// Packets of a count and that many units to copy, or, with a negative count, of one unit to repeat. Some
+// programs leave out what only fills up the row.
+bool UnpackBits(Bytes packed, uint32_t unitSize, std::span<uint8_t> row, size_t pixelSize) {
   size_t at = 0;
   while (at < row.size()) {
-    if (packed.empty()) return false;
+    if (packed.empty()) return at >= pixelSize;
     const auto code = int8_t(packed[0]);
     packed = packed.subspan(1);
     if (code == -128) continue;
@@ -109,13 +114,16 @@ bool UnpackBits(Bytes packed, uint32_t unitSize, std::span<uint8_t> row) {
 Bytes TakePackedRow(const Bitmap& bitmap, ByteReader& in) {
   constexpr uint32_t kMostForByte = 250;
   if (bitmap.rowBytes > kMostForByte) return in.Take(in.Read<uint16_t>());
-  // Some programs, this one among them, count short rows in 16 bits too. No packed row has 0 bytes.
+  // Some programs count short rows in 16 bits too. No packed row has 0 bytes.
   const auto count = in.Read<uint8_t>();
   return in.Take(count != 0 ? count : in.Read<uint8_t>());
 }
 
 bool ReadRow(const Bitmap& bitmap, ByteReader& in, std::span<uint8_t> row) {
-  if (bitmap.isPacked) return UnpackBits(TakePackedRow(bitmap, in), bitmap.pixelBits == 16 ? 2 : 1, row);
+  if (bitmap.isPacked) {
+    const uint32_t unitSize = bitmap.pixelBits == 16 ? 2 : 1;
+    return UnpackBits(TakePackedRow(bitmap, in), unitSize, row, bitmap.PixelSize());
+  }
   const Bytes stored = in.Take(row.size());
   std::ranges::copy(stored, row.begin());
   return !stored.empty();

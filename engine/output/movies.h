@@ -1,24 +1,29 @@
 #pragma once
 
-#include <cstdint>
-
 #include "engine/runtime/run_state.h"
 
+// What a movie compressor does with finished frames. Errors carry the tag 'QTUT'.
 namespace engine {
 
 struct FileSpec;
+struct NativeFrame;
 
 MovieSettingsRec DefaultMovieSettings(bool uncompressed);
 
+// The next frame of a file in the engine's own format, up to its rows. It must be a picture.
+NativeFrame ReadPictureHeader(FileSpec* file);
+
+// Told how much is done, from 0 to 1.
+using ShowCompressed = void(double share);
+
+// Appends all frames of a file in the engine's own format to a movie.
+bool QtutCompressMovieFrame(const MovieSettingsRec& settings, FileSpec* frames, FileSpec* movie,
+                            ShowCompressed* show);
+
+// Compresses a PICT file in place.
+void QtutCompressPict(const MovieSettingsRec& settings, FileSpec* pict, ShowCompressed* show);
+
 // Gives the second movie the sound of the first.
 void QtutAssembleMovie(FileSpec* soundSource, FileSpec* movie, uint32_t options);
-void QtutStopQuickTime();
-
-struct ObjectMovieRec {
-  uint32_t words[5] = {};
-  float values[5] = {};
-};
-void QvrwMakeObjectMovie(FileSpec* output, const ObjectMovieRec& settings);
-void QvrwWarpPanorama(FileSpec* source, FileSpec* output);
 
 }  // namespace engine

@@ -1,7 +1,5 @@
 #include "engine/output/native_image.h"
 
-#include <filesystem>
-
 #include "engine/output/pixel_kinds.h"
 #include "engine/runtime/buffered_file.h"
 
@@ -11,7 +9,7 @@ constexpr uint16_t kVersion = 5;
 constexpr int64_t kFrameCountPosition = 2;
 
 // The frame being written.
-static struct NativeFrame {
+static struct WrittenFrame {
   uint32_t number = 1;  // in its file, from 1
   int64_t start = 0;    // where the file ended before it
   int64_t bodyLengthPosition = 0;
@@ -34,8 +32,7 @@ static bool OpenToAppend(FileSpec* file) {
     AnioReadReversed(file, &version, sizeof version);
     AnioReadReversed(file, &frameCount, sizeof frameCount);
     if (version == kVersion && frameCount > 0 && BfioAttachWriteBuffer(file)) {
-      current.number = frameCount + 1;
-      current.start = length;
+      current = {.number = frameCount + 1, .start = length};
       BfioSeekWrite(file, length);
       return true;
     }
@@ -44,9 +41,9 @@ static bool OpenToAppend(FileSpec* file) {
   return false;
 }
 
-static void NativeImageOpen(FileSpec* file) {
-  current = NativeFrame();
-  if (OpenToAppend(file) || !BfioCreateWrite(file)) return;
+void CreateNativeImage(FileSpec* file) {
+  current = WrittenFrame();
+  if (!BfioCreateWrite(file)) return;
   BfioWriteShort(file, kVersion);
   BfioWriteLong(file, 0);  // only complete frames count
 }
@@ -71,13 +68,31 @@ static StoredDepth DepthOfFrame() {
   }
 }
 
-static void WriteImageRect(FileSpec* file) {
-  const Rect& image = frame.settings.imageRect;
-  for (const int32_t edge : {0, 0, image.height, image.width}) BfioWriteShort(file, uint16_t(edge));
+static void WriteImageRect(FileSpec* file, int32_t width, int32_t height) {
+  for (const int32_t edge : {0, 0, height, width}) BfioWriteShort(file, uint16_t(edge));
+}
+
+// Up to the palette.
+static void WriteFrameHeader(FileSpec* file, double time, int32_t width, int32_t height, StoredDepth stored) {
+  BfioWriteFloat(file, float(time));
+  WriteImageRect(file, width, height);
+  BfioWriteByte(file, stored.depth);
+  BfioWriteByte(file, stored.kind);
+  WriteImageRect(file, width, height);
+  BfioWriteByte(file, 1);
+  BfioWriteByte(file, stored.alphaBits);
+  current.bodyLengthPosition = BfioWriteLength(file);
+  BfioWriteLong(file, 0);
 }
 
 static void WriteColor(FileSpec* file, ColorARGB color) {
   for (const uint8_t channel : {color.red, color.green, color.blue}) BfioWriteByte(file, channel);
+}
+
+static void WriteBackground(FileSpec* file, ColorARGB color) {
+  BfioWriteShort(file, 1);
+  BfioWriteShort(file, 0);
+  WriteColor(file, color);
 }
 
 // From white down to black.
@@ -106,23 +121,13 @@ static void WritePalette(FileSpec* file) {
   if (IsDepthImage()) return WriteDepthRange(file);
   if (frame.settings.bitsPerPixel == 1) return WriteGreyPalette(file, 2, grey != 255);
   if (frame.settings.bitsPerPixel == 8) return WriteGreyPalette(file, 256, uint8_t(255 - grey));
-  BfioWriteShort(file, 1);
-  BfioWriteShort(file, 0);
-  WriteColor(file, frame.environment.background);
+  WriteBackground(file, frame.environment.background);
 }
 
 void NativeImageBeginFrame(FileSpec* file) {
-  NativeImageOpen(file);
-  const StoredDepth stored = DepthOfFrame();
-  BfioWriteFloat(file, float(frame.time));
-  WriteImageRect(file);
-  BfioWriteByte(file, stored.depth);
-  BfioWriteByte(file, stored.kind);
-  WriteImageRect(file);
-  BfioWriteByte(file, 1);
-  BfioWriteByte(file, stored.alphaBits);
-  current.bodyLengthPosition = BfioWriteLength(file);
-  BfioWriteLong(file, 0);
+  if (!OpenToAppend(file)) CreateNativeImage(file);
+  const Rect& image = frame.settings.imageRect;
+  WriteFrameHeader(file, frame.time, image.width, image.height, DepthOfFrame());
   WritePalette(file);
   current.bodyStart = BfioWriteLength(file);
 }
@@ -131,42 +136,22 @@ void NativeImageBeginFrame(FileSpec* file) {
 
 template <class Pixels>
 static void WriteRuns(FileSpec* file, const FinishedBand& band) {
-  WriteRows<Pixels>(band, [=](uint32_t*, int32_t count, auto unitAt) {
-    uint32_t unit = unitAt(0);
-    int32_t copies = 1;
-    for (int32_t i = 1; i < count; ++i, ++copies) {
-      const uint32_t next = unitAt(i);
-      if (next == unit) continue;
-      Pixels::Put(file, unit, copies);
-      unit = next;
-      copies = 0;
-    }
-    Pixels::Put(file, unit, copies);
-  });
+  WriteRows<Pixels>(
+      band, [=](uint32_t*, int32_t count, auto unitAt) { PutInRuns(file, Pixels::Put, count, unitAt); });
   Pixels::Put(file, 0, 0);
 }
 
-constexpr auto WriteNativeRows1 = WriteRuns<Line1>;
-constexpr auto WriteNativeRows8 = WriteRuns<Grey8>;
-constexpr auto WriteNativeRows16 = WriteRuns<Color16>;
-constexpr auto WriteNativeRows24 = WriteRuns<Color24>;
-constexpr auto WriteNativeRows32 = WriteRuns<Color32>;
-constexpr auto WriteNativeRowsFloat = WriteRuns<Depth>;
+constexpr RowWriter& WriteNativeRows1 = WriteRuns<Line1>;
+constexpr RowWriter& WriteNativeRows8 = WriteRuns<Grey8>;
+constexpr RowWriter& WriteNativeRows16 = WriteRuns<Color16>;
+constexpr RowWriter& WriteNativeRows24 = WriteRuns<Color24>;
+constexpr RowWriter& WriteNativeRows32 = WriteRuns<Color32>;
+constexpr RowWriter& WriteNativeRowsFloat = WriteRuns<Depth>;
 
 void WriteNativeRows(FileSpec* file, const FinishedBand& band) {
   if (IsDepthImage()) return WriteNativeRowsFloat(file, band);
-  switch (frame.settings.bitsPerPixel) {
-    case 1:
-      return WriteNativeRows1(file, band);
-    case 8:
-      return WriteNativeRows8(file, band);
-    case 16:
-      return WriteNativeRows16(file, band);
-    case 24:
-      return WriteNativeRows24(file, band);
-    default:
-      return WriteNativeRows32(file, band);
-  }
+  WriterForFrame(WriteNativeRows1, WriteNativeRows8, WriteNativeRows16, WriteNativeRows24, WriteNativeRows32)(
+      file, band);
 }
 
 // ---- Closing ----
@@ -179,30 +164,56 @@ static void PatchDepthRange(FileSpec* file) {
   }
 }
 
+static void PatchBodyLength(FileSpec* file) {
+  BfioWriteLongAt(file, uint32_t(BfioWriteLength(file) - current.bodyStart), current.bodyLengthPosition);
+}
+
 // The frame counts once it is on disk whole.
 static void NativeImageEndFrame(FileSpec* file) {
-  const int64_t length = BfioWriteLength(file);
-  BfioWriteLongAt(file, uint32_t(length - current.bodyStart), current.bodyLengthPosition);
-  if (IsDepthImage()) PatchDepthRange(file);
+  PatchBodyLength(file);
+  if (current.depthRangePosition > 0) PatchDepthRange(file);
   BfioFlush(file);
   if (!errors.AbortFlag) AnioFlush(file);
   BfioWriteLongAt(file, current.number, kFrameCountPosition);
-}
-
-static void RemoveFrame(FileSpec* file) {
-  if (current.number == 1 || run.animation.temporaryRender) {
-    AnioDelete(file);
-  } else {
-    std::error_code error;  // the run has its first error already, and the file its old number of frames
-    std::filesystem::resize_file(file->path, uintmax_t(current.start), error);
-  }
 }
 
 void NativeImageClose(FileSpec* file) {
   if (!file->open) return;
   NativeImageEndFrame(file);
   CloseOutputFile(file);
-  if (errors.AbortFlag) RemoveFrame(file);
+  if (errors.AbortFlag) RemoveFrame(file, current.start);
+}
+
+// ---- A single picture ----
+
+void WriteNativeImage(FileSpec* file, const NativePicture& picture) {
+  const auto& [width, height, background, pixels] = picture;
+  CreateNativeImage(file);
+  WriteFrameHeader(file, 0, width, height, {24, 0, 8});
+  WriteBackground(file, background);
+  current.bodyStart = BfioWriteLength(file);
+  for (int32_t row = 0; row < height && CheckHostCallback(); ++row) {
+    PutInRuns(file, PutRun32, width, [first = pixels + size_t(row) * width](int32_t i) { return first[i]; });
+  }
+  PutRun32(file, 0, 0);
+  NativeImageClose(file);
+}
+
+// ---- Pictures of palette indexes ----
+
+void BeginIndexedFrame(FileSpec* file, float time, int32_t width, int32_t height,
+                       const ColorARGB (&palette)[256], uint8_t backgroundIndex) {
+  WriteFrameHeader(file, time, width, height, {8, 1, 0});
+  BfioWriteShort(file, std::size(palette));
+  BfioWriteShort(file, backgroundIndex);
+  for (const ColorARGB color : palette) WriteColor(file, color);
+  current.bodyStart = BfioWriteLength(file);
+}
+
+void EndIndexedFrame(FileSpec* file) {
+  PutRun8(file, 0, 0);
+  PatchBodyLength(file);
+  BfioWriteLongAt(file, current.number++, kFrameCountPosition);
 }
 
 }  // namespace engine

@@ -17,4 +17,18 @@ void NativeImageBeginFrame(FileSpec* file);
 void WriteNativeRows(FileSpec* file, const FinishedBand& band);
 void NativeImageClose(FileSpec* file);
 
+// A new file with one picture of colour words and their alpha.
+struct NativePicture {
+  int32_t width = 0, height = 0;
+  ColorARGB background;
+  const uint32_t* pixels = nullptr;
+};
+void WriteNativeImage(FileSpec* file, const NativePicture& picture);
+
+// A new file with any number of pictures of palette indexes, whose rows go through PutRun8.
+void CreateNativeImage(FileSpec* file);
+void BeginIndexedFrame(FileSpec* file, float time, int32_t width, int32_t height,
+                       const ColorARGB (&palette)[256], uint8_t backgroundIndex);
+void EndIndexedFrame(FileSpec* file);
+
 }  // namespace engine

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <filesystem>
+
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/run_state.h"
@@ -8,8 +10,11 @@
 namespace engine {
 
 // A frame in fields is rendered twice. The rows of its first field wait in the field file, from which the
-// second render takes them as it writes the whole picture. Temporary pictures are written whole at once.
-inline bool WritesFields() { return frame.settings.fieldRendering && !run.animation.temporaryRender; }
+// second render takes them as it writes the whole picture. Temporary pictures are written whole at once, and
+// so are effects.
+inline bool WritesFields() {
+  return frame.settings.fieldRendering && !run.animation.temporaryRender && !frame.settings.effectOutput;
+}
 inline bool IsFirstField() { return WritesFields() && !frame.settings.secondField; }
 inline bool IsSecondField() { return WritesFields() && frame.settings.secondField; }
 
@@ -22,6 +27,17 @@ inline bool IsRowOfField(int32_t row) {
 inline void CloseOutputFile(FileSpec* file) {
   if (!run.animation.temporaryRender) run.animation.outputLength = BfioWriteLength(file);
   BfioCloseWrite(file);
+}
+
+// Takes back a failed frame that began at some place of its file. The run has its first error already, and
+// the file its old number of frames.
+inline void RemoveFrame(FileSpec* file, int64_t start) {
+  if (start == 0 || run.animation.temporaryRender) {
+    AnioDelete(file);
+  } else {
+    std::error_code error;
+    std::filesystem::resize_file(file->path, uintmax_t(start), error);
+  }
 }
 
 }  // namespace engine

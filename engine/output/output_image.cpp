@@ -1,54 +1,63 @@
 #include "engine/output/output_image.h"
 
+#include "engine/output/effect_data.h"
+#include "engine/output/movie_image.h"
 #include "engine/output/native_image.h"
+#include "engine/output/pict_image.h"
 #include "engine/output/pixel_sampling.h"
 #include "engine/output/png_image.h"
 #include "engine/output/z_buffer.h"
 
 namespace engine {
 
-static const char* MissingFormat() {
+struct OutputFormat {
+  void (*open)(FileSpec* file);
+  void (*writeRows)(FileSpec* file, const FinishedBand& band);
+  void (*close)(FileSpec* file);
+};
+
+// The rows of a first field are bare ones of the engine's own format.
+static void CreateFieldFile(FileSpec*) { BfioCreateWrite(run.animation.fieldFile); }
+static void WriteFieldRows(FileSpec*, const FinishedBand& band) {
+  WriteNativeRows(run.animation.fieldFile, band);
+}
+static void CloseFieldFile(FileSpec*) {
+  BfioCloseWrite(run.animation.fieldFile);
+  if (errors.AbortFlag) AnioDelete(run.animation.fieldFile);
+}
+
+static constexpr OutputFormat kZBuffer = {ZBufferBegin, WriteZBufferRows, ZBufferEnd};
+static constexpr OutputFormat kEffect = {EFXFileBeginFrame, CompileEFX, EFXFileEndFrame};
+static constexpr OutputFormat kField = {CreateFieldFile, WriteFieldRows, CloseFieldFile};
+static constexpr OutputFormat kMovie = {MovieBeginFrame, WriteMovieRows, MovieEndFrame};
+static constexpr OutputFormat kPict = {PictBegin, WritePictRows, PictEnd};
+static constexpr OutputFormat kPng = {PngImageOpen, PngRowWriter, PngImageClose};
+static constexpr OutputFormat kNative = {NativeImageBeginFrame, WriteNativeRows, NativeImageClose};
+
+// The settings of a frame stay as they are until it is closed.
+static const OutputFormat& FormatOfFrame() {
   const FrameSettings& settings = frame.settings;
-  if (settings.effectOutput) return "write effect data";
-  if (settings.movieOutput) return "write movies";
-  if (settings.pictOutput) return "write PICT files";
-  return nullptr;
+  if (settings.depthMode) return kZBuffer;
+  if (settings.effectOutput) return kEffect;
+  if (IsFirstField()) return kField;
+  if (settings.movieOutput && !run.choice.hasMovieSettings) return kMovie;  // else a compressor writes it
+  if (settings.pictOutput) return kPict;
+  return settings.pngOutput ? kPng : kNative;
 }
 
 void OpenOutputImage(FileSpec* file) {
-  if (const char* missing = MissingFormat()) return ReportMissingFeature(missing);
-  if (frame.settings.depthMode) return ZBufferBegin(file);
   samplingState.lineAccumulator = 0;
-  if (IsFirstField()) {
-    BfioCreateWrite(run.animation.fieldFile);
-    return;
-  }
   if (IsSecondField()) BfioOpenRead(run.animation.fieldFile);
-  if (errors.AbortFlag) return;
-  frame.settings.pngOutput ? PngImageOpen(file) : NativeImageBeginFrame(file);
+  if (!errors.AbortFlag) FormatOfFrame().open(file);
 }
 
 void WriteOutputRows(FileSpec* file, uint32_t** rows, const Rect& rect, bool hasPixels, bool showProgress) {
-  if (errors.AbortFlag) return;
-  const FinishedBand band{rows, rect, hasPixels, showProgress};
-  if (frame.settings.depthMode) return WriteZBufferRows(band);
-  if (frame.settings.pngOutput) return PngRowWriter(band);
-  WriteNativeRows(IsFirstField() ? run.animation.fieldFile : file, band);
-}
-
-static void CloseFieldFile(FileSpec* fieldFile) {
-  BfioCloseWrite(fieldFile);
-  if (errors.AbortFlag) AnioDelete(fieldFile);
+  if (!errors.AbortFlag) FormatOfFrame().writeRows(file, {rows, rect, hasPixels, showProgress});
 }
 
 void CloseOutputImage(FileSpec* file) {
-  if (frame.settings.depthMode) return ZBufferEnd();
-  if (IsFirstField()) return CloseFieldFile(run.animation.fieldFile);
   if (IsSecondField()) BfioCloseReadDelete(run.animation.fieldFile);
-  frame.settings.pngOutput ? PngImageClose(file) : NativeImageClose(file);
+  FormatOfFrame().close(file);
 }
-
-// The formats that a compressor takes cannot be written yet.
-void CompressOutputFrame(FileSpec*, FileSpec*) {}
 
 }  // namespace engine

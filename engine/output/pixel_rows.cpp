@@ -23,18 +23,8 @@ static void ConvertPixels(uint32_t* row, int32_t count, Convert convert) {
   }
 }
 
-static uint8_t Mix(uint32_t front, uint32_t back, uint32_t alpha) {
-  return uint8_t((front * alpha + back * (256 - alpha)) >> 8);
-}
-
 void CompositeOverBackground(uint32_t* row, int32_t count, ColorARGB background) {
-  ConvertPixels(row, count, [=](uint32_t word) -> ColorARGB {
-    const ColorARGB pixel = ColorOfWord(word);
-    if (pixel.alpha == 255) return pixel;
-    if (pixel.alpha == 0) return background;
-    return {255, Mix(pixel.red, background.red, pixel.alpha), Mix(pixel.green, background.green, pixel.alpha),
-            Mix(pixel.blue, background.blue, pixel.alpha)};
-  });
+  ConvertPixels(row, count, [=](uint32_t word) { return PutOverBackground(ColorOfWord(word), background); });
 }
 
 void GreyOverBackground(uint32_t* row, int32_t count, uint8_t background) {
@@ -42,7 +32,7 @@ void GreyOverBackground(uint32_t* row, int32_t count, uint8_t background) {
     const ColorARGB pixel = ColorOfWord(word);
     if (pixel.alpha == 0) return OpaqueGrey(background);
     const uint32_t grey = (19595 * pixel.red + 38470 * pixel.green + 7471 * pixel.blue) >> 16;
-    return OpaqueGrey(pixel.alpha == 255 ? uint8_t(grey) : Mix(grey, background, pixel.alpha));
+    return OpaqueGrey(pixel.alpha == 255 ? uint8_t(grey) : MixBytes(grey, background, pixel.alpha));
   });
 }
 

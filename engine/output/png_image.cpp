@@ -1,111 +1,36 @@
 #include "engine/output/png_image.h"
 
-#include <png.h>
-
-#include <utility>
-
 #include "common/four_char_code.h"
 #include "engine/output/pixel_kinds.h"
-#include "engine/runtime/heaps.h"
+#include "engine/output/png_writer.h"
 
 namespace engine {
 
-// The picture being written.
-static struct PngImage {
-  png_structp writer = nullptr;
-  png_infop info = nullptr;
-  void* roomForRows = nullptr;
-} image;
-
-// ---- The library's surroundings ----
-
-static void ReportPngError(const char* message) {
-  ReportMessage(FourCC("PNG "), -1, TempPString(message && *message ? message : "File write error"));
-}
-
-[[noreturn]] static void PngError(png_structp writer, png_const_charp message) {
-  ReportPngError(message);
-  png_longjmp(writer, 1);
-}
-
-static void IgnoreWarning(png_structp, png_const_charp) {}  // or they go to the terminal
-
-static png_voidp PngAlloc(png_structp, png_alloc_size_t size) { return EngineAlloc(size); }
-static void PngFree(png_structp, png_voidp block) { EngineFree(block); }
-
-static FileSpec* FileOf(png_structp writer) { return static_cast<FileSpec*>(png_get_io_ptr(writer)); }
-static void PngWrite(png_structp writer, png_bytep bytes, size_t count) {
-  BfioWriteBytes(FileOf(writer), bytes, count);
-}
-static void PngFlush(png_structp writer) { AnioFlush(FileOf(writer)); }
-
-// The library leaves a failed call by a jump to here: nothing on its way may need a destructor.
-template <class Calls>
-static void CallPng(Calls calls) {
-  if (setjmp(png_jmpbuf(image.writer)) == 0) calls();
-}
-
-// ---- Open, rows and close ----
-
-static void WritePngHeader(FileSpec* file) {
-  constexpr png_uint_32 kPixelsPerMetre = 5906;  // 150 an inch
-  const bool hasAlpha = frame.settings.bitsPerPixel == 32;
-  const Rect& size = frame.settings.imageRect;
-  png_set_write_fn(image.writer, file, PngWrite, PngFlush);
-  png_set_IHDR(image.writer, image.info, uint32_t(size.width), uint32_t(size.height), 8,
-               hasAlpha ? PNG_COLOR_TYPE_RGB_ALPHA : PNG_COLOR_TYPE_RGB, PNG_INTERLACE_NONE,
-               PNG_COMPRESSION_TYPE_BASE, PNG_FILTER_TYPE_BASE);
-  // For rendered pictures, a third of the default's time for files of the same size.
-  png_set_compression_level(image.writer, 3);
-  png_set_filter(image.writer, PNG_FILTER_TYPE_BASE, PNG_FILTER_SUB | PNG_FILTER_UP);
-  png_set_pHYs(image.writer, image.info, kPixelsPerMetre, kPixelsPerMetre, PNG_RESOLUTION_METER);
-  png_write_info(image.writer, image.info);
-  if (hasAlpha) {
-    png_set_swap_alpha(image.writer);  // it comes first in our pixels
-  } else {
-    png_set_filler(image.writer, 0, PNG_FILLER_BEFORE);
-  }
-}
-
-// The library allocates its row buffers and the compressor with the first row. By then the bands have taken
-// all memory that was left, so a block keeps the room.
-static void KeepRoomForRows() {
-  constexpr uint64_t kCompressor = 300'000;
-  const auto rowBuffer = uint64_t(frame.settings.imageRect.width) * 4 + 100;
-  image.roomForRows = EngineAlloc(kCompressor + 4 * rowBuffer);
-}
-static void GiveRoomToRows() { EngineFree(std::exchange(image.roomForRows, nullptr)); }
+static bool HasAlpha() { return frame.settings.bitsPerPixel == 32; }
 
 void PngImageOpen(FileSpec* file) {
-  const uint32_t depth = frame.settings.bitsPerPixel;
-  if (depth != 24 && depth != 32) return ReportPngError("");
-  if (!BfioCreateWrite(file)) return;
-  image.writer = png_create_write_struct_2(PNG_LIBPNG_VER_STRING, nullptr, PngError, IgnoreWarning, nullptr,
-                                           PngAlloc, PngFree);
-  if (image.writer) image.info = png_create_info_struct(image.writer);
-  if (!image.info) return ReportPngError("");
-  CallPng([=] { WritePngHeader(file); });
-  KeepRoomForRows();
+  if (!HasAlpha() && frame.settings.bitsPerPixel != 24) {
+    return ReportMessage(FourCC("PNG "), -1, TempPString("File write error"));
+  }
+  const Rect& size = frame.settings.imageRect;
+  if (BfioCreateWrite(file)) BeginPng(file, size.width, size.height, HasAlpha());
 }
 
 template <class Pixels>
 static void WritePngRows(const FinishedBand& band) {
   WriteRows<Pixels>(band, [](uint32_t* row, int32_t width, auto unitAt) {
     for (int32_t i = 0; i < width; ++i) row[i] = unitAt(i);
-    if (!errors.AbortFlag) CallPng([=] { png_write_row(image.writer, reinterpret_cast<png_bytep>(row)); });
+    PutPngRow(row);
   });
 }
 
-void PngRowWriter(const FinishedBand& band) {
-  GiveRoomToRows();
-  if (frame.settings.bitsPerPixel == 32) return WritePngRows<Color32>(band);
+void PngRowWriter(FileSpec*, const FinishedBand& band) {
+  if (HasAlpha()) return WritePngRows<Color32>(band);
   WritePngRows<Color24>(band);
 }
 
 void PngImageClose(FileSpec* file) {
-  GiveRoomToRows();
-  if (!errors.AbortFlag) CallPng([] { png_write_end(image.writer, image.info); });
-  png_destroy_write_struct(&image.writer, &image.info);
+  EndPng();
   if (!file->open) return;
   CloseOutputFile(file);
   if (errors.AbortFlag) AnioDelete(file);

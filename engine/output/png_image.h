@@ -6,7 +6,7 @@
 namespace engine {
 
 void PngImageOpen(FileSpec* file);
-void PngRowWriter(const FinishedBand& band);
+void PngRowWriter(FileSpec* file, const FinishedBand& band);
 void PngImageClose(FileSpec* file);
 
 }  // namespace engine

@@ -25,6 +25,25 @@ inline bool GoesOnWriting(const FinishedBand& band, int32_t rowsDone) {
   return WorkStep2(uint32_t(band.rect.height - 1), uint32_t(rowsDone), FrameFacetCount());
 }
 
+using RowWriter = void(FileSpec* file, const FinishedBand& band);
+
+// The one for the pixels of the frame, by their bits.
+inline RowWriter& WriterForFrame(RowWriter& with1, RowWriter& with8, RowWriter& with16, RowWriter& with24,
+                                 RowWriter& with32) {
+  switch (frame.settings.bitsPerPixel) {
+    case 1:
+      return with1;
+    case 8:
+      return with8;
+    case 16:
+      return with16;
+    case 24:
+      return with24;
+    default:
+      return with32;
+  }
+}
+
 // `putRow` takes a row, which it may change, the number of its units, and a function that gives them one by
 // one.
 template <class Pixels, class PutRow>

@@ -58,7 +58,7 @@ static void StoreRow(const ShadowBufferRec& buffer, const uint32_t* depths, int3
   }
 }
 
-void WriteZBufferRows(const FinishedBand& band) {
+void WriteZBufferRows(FileSpec*, const FinishedBand& band) {
   const auto storeRow = [row = uint32_t(band.rect.top)](const uint32_t* depths, int32_t width, auto) mutable {
     StoreRow(*current.buffer, depths, width, row++);
   };
@@ -67,7 +67,7 @@ void WriteZBufferRows(const FinishedBand& band) {
 
 // ---- Closing ----
 
-void ZBufferEnd() {
+void ZBufferEnd(FileSpec*) {
   ShadowBufferRec* buffer = std::exchange(current.buffer, nullptr);
   if (!buffer) return;
   // What is torn must not wait for a later run to be taken for the whole.

@@ -6,7 +6,7 @@
 namespace engine {
 
 void ZBufferBegin(FileSpec* file);
-void WriteZBufferRows(const FinishedBand& band);
-void ZBufferEnd();
+void WriteZBufferRows(FileSpec* file, const FinishedBand& band);
+void ZBufferEnd(FileSpec* file);
 
 }  // namespace engine

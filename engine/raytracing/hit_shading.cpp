@@ -4,12 +4,14 @@
 
 #include "engine/raytracing/hit_maps.h"
 #include "engine/raytracing/hit_setup.h"
+#include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/sample_rays.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/run_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/shading/background_colors.h"
+#include "engine/shading/effect_rows.h"
 #include "engine/shading/illumination.h"
 #include "engine/shading/light_contribution.h"
 #include "engine/shading/visible_light.h"
@@ -54,6 +56,7 @@ void RaytShadeHit(RayContextRec& ray) {
   if (group.flags & kGroupTransparent) AddWhatLiesBehind(sample);
   if (sample.flags & kFeatureFog) ApplyRayFog(sample);
   if (frame.visibleVolumes) AddLightOnTheWay(ray);
+  if (frame.settings.effectOutput && AddLivePictures(sample)) rayTracer.foundLivePictures = true;
 }
 
 // ---- The background ----

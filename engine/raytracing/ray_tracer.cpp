@@ -108,6 +108,8 @@ void BeginRay(RayContextRec& ray, ShadingSampleRec& parent, uint32_t kind) {
   sample.pixelColumn = parent.pixelColumn;
   sample.pixelRow = parent.pixelRow;
   sample.firstPass = parent.firstPass;
+  sample.sampleWeight = parent.sampleWeight;
+  sample.filterColor = parent.filterColor;
   sample.rayFactor = 1;
 }
 

@@ -31,7 +31,8 @@ struct RayTracer {
   uint32_t depth = 0;  // contexts in use
   CrossedGroups* crossed = nullptr;
   CellTable<SampledRays> rayCells;
-  CellTable<Color3> shadowCells;  // with a layer for each light that casts shadows by rays
+  bool foundLivePictures = false;  // which every sample has to look for with rays of its own
+  CellTable<Color3> shadowCells;   // with a layer for each light that casts shadows by rays
 };
 inline RayTracer rayTracer;
 

@@ -5,6 +5,7 @@
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/secondary_rays.h"
 #include "engine/runtime/color_math.h"
+#include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/shading/sample_shading.h"
 #include "engine/surfaces/projection.h"
@@ -25,12 +26,14 @@ static Vec3 NormalAt(const ShadingSampleRec& sample, int32_t column, int32_t row
 
 static SampledRays RaytSubPositionRays(RayContextRec& ray, ShadingSampleRec& sample, RayNeeds needs,
                                        int32_t column, int32_t row) {
-  auto changing = std::tie(sample.sampleX, sample.sampleY, sample.surfacePoint, sample.eyeDistance,
-                           sample.fogDistance, sample.eye, sample.normal, sample.material->reflectivity);
-  const std::tuple<float, float, Point, float, float, Vec3, Vec3, Color3> kept = changing;
+  auto changing =
+      std::tie(sample.sampleX, sample.sampleY, sample.surfacePoint, sample.eyeDistance, sample.fogDistance,
+               sample.eye, sample.normal, sample.material->reflectivity, sample.sampleWeight);
+  const std::tuple<float, float, Point, float, float, Vec3, Vec3, Color3, float> kept = changing;
   sample.normal = NormalAt(sample, column, row);
   sample.sampleX = float(column);
   sample.sampleY = float(row);
+  sample.sampleWeight = frame.settings.sampleWeight;
   sample.surfacePoint = ClcsProjectOnFacetPlane(*sample.facet, column, row);
   SetEyeVector(sample, sample.surfacePoint);
 
@@ -44,6 +47,7 @@ static SampledRays RaytSubPositionRays(RayContextRec& ray, ShadingSampleRec& sam
 // What the last sample of a cell gave holds for all of it where the neighbouring cells agree.
 static RayNeeds FindDifferences(const RayCell& cell, const SampledRays& last, RayNeeds needs) {
   constexpr float kReflectionShare = 0.75f, kRefractionShare = 0.9375f;
+  if (rayTracer.foundLivePictures) return needs;
   auto& table = rayTracer.rayCells;
   table.Keep(cell, 0, last);
   const auto agree = [&](float share, Color3 SampledRays::*kind) {

@@ -105,6 +105,7 @@ void RaytTraceForShader(ShadingSampleRec& sample, const Point& origin, const Poi
 
   const WaitingLights waitingLights;
   BeginRay(*ray, sample, kShaderRay);
+  ray->sample.sampleWeight = 0;  // only the shader knows whether the picture shows what it finds
   ray->origin = origin;
   ray->direction = direction;
   ray->sample.rayWeight = sample.rayWeight;

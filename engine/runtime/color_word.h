@@ -17,6 +17,19 @@ inline uint32_t GreyOfColor(ColorARGB color) {
   return (1225u * color.red + 2404u * color.green + 467u * color.blue) >> 12;
 }
 
+// Shares are counted in 256ths.
+inline uint8_t MixBytes(uint32_t front, uint32_t back, uint32_t frontShare) {
+  return uint8_t((front * frontShare + back * (256 - frontShare)) >> 8);
+}
+
+inline ColorARGB PutOverBackground(ColorARGB pixel, ColorARGB background) {
+  if (pixel.alpha == 255) return pixel;
+  if (pixel.alpha == 0) return background;
+  return {255, MixBytes(pixel.red, background.red, pixel.alpha),
+          MixBytes(pixel.green, background.green, pixel.alpha),
+          MixBytes(pixel.blue, background.blue, pixel.alpha)};
+}
+
 inline constexpr ColorARGB kOpaqueBlack{255, 0, 0, 0};
 inline constexpr ColorARGB kOpaqueWhite{255, 255, 255, 255};
 

@@ -300,6 +300,13 @@ void AnioWriteAt(FileSpec* file, const void* bytes, uint64_t count, int64_t posi
   }
 }
 
+void AnioReplaceEnd(FileSpec* file, const void* bytes, uint64_t count, int64_t position) {
+  if (platform::WriteFileAt(file->handle, bytes, count, position) != count ||
+      !platform::CutFile(file->handle, position + int64_t(count))) {
+    ReportSystemError(kModule, 16, 1, file);
+  }
+}
+
 int64_t AnioTell(FileSpec* file) {
   if (!file->open) return 0;
   const int64_t position = platform::FilePosition(file->handle);

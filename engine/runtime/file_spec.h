@@ -84,6 +84,8 @@ void AnioWrite(FileSpec* file, const void* bytes, uint64_t count);
 // The same, away from the file position.
 void AnioReadAt(FileSpec* file, void* bytes, uint64_t count, int64_t position);
 void AnioWriteAt(FileSpec* file, const void* bytes, uint64_t count, int64_t position);
+// Makes a file end with these bytes at that place, also once the run stops: a writer takes back what it did.
+void AnioReplaceEnd(FileSpec* file, const void* bytes, uint64_t count, int64_t position);
 int64_t AnioTell(FileSpec* file);
 void AnioSeek(FileSpec* file, int64_t position);
 void AnioSeekWrite(FileSpec* file, int64_t position);
@@ -95,7 +97,7 @@ bool AnioExists(FileSpec* file);        // a file to be read: may turn to the on
 bool AnioFileExists(FileSpec* file);    // the same
 bool AnioOutputExists(FileSpec* file);  // a file to be written or appended to
 bool AnioDelete(FileSpec* file);        // true when there was one
-void AnioRename(FileSpec* file, const FileSpec* target);
+void AnioRename(FileSpec* file, const FileSpec* target);  // replaces the target at once
 
 // Deletes the file of that name in the folder, null for the temporary one; true when there was one. The
 // FileSpec is made in any case.

@@ -174,18 +174,35 @@ uint32_t Next(FileSpec* file) {
   return Unit::Read(file);
 }
 
-template <class Unit>
-void Skip(FileSpec* file, int64_t count) {
+// Passes over units of the own coding, packet by packet or what is wanted of one.
+template <class Unit, class CopiesTaker, class LiteralsTaker>
+void TakeUnits(FileSpec* file, int64_t count, CopiesTaker takeCopies, LiteralsTaker takeLiterals) {
   while (count > 0 && !errors.AbortFlag) {
     auto& run = file->buffer->run;
     if (run.count <= 0) BeginPacket<Unit, OwnPacket>(file);
     const bool isLiteral = run.count > kLongestPacket;
     const auto left = run.count - (isLiteral ? kLongestPacket : 0);
-    const auto skipped = int32_t(std::min<int64_t>(count, left));
-    if (isLiteral) BfioSkip(file, int64_t{skipped} * Unit::kSize);
-    run.count = skipped == left ? 0 : run.count - skipped;
-    count -= skipped;
+    const auto taken = int32_t(std::min<int64_t>(count, left));
+    isLiteral ? takeLiterals(taken) : takeCopies(run.value, taken);
+    run.count = taken == left ? 0 : run.count - taken;
+    count -= taken;
   }
+}
+
+template <class Unit>
+void Skip(FileSpec* file, int64_t count) {
+  TakeUnits<Unit>(
+      file, count, [](uint32_t, int32_t) {},
+      [=](int32_t skipped) { BfioSkip(file, int64_t{skipped} * Unit::kSize); });
+}
+
+template <class Unit>
+void ReadUnits(FileSpec* file, uint32_t* units, int32_t count) {
+  uint32_t* const end = units + std::max(count, 0);
+  TakeUnits<Unit>(
+      file, count, [&](uint32_t unit, int32_t copies) { units = std::fill_n(units, copies, unit); },
+      [&](int32_t literals) { units = std::generate_n(units, literals, [=] { return Unit::Read(file); }); });
+  std::fill(units, end, 0);
 }
 
 }  // namespace
@@ -202,6 +219,13 @@ uint32_t NextTargaValue8(FileSpec* file) { return Next<Byte, TargaPacket>(file);
 uint32_t NextTargaValue16(FileSpec* file) { return Next<ShortLE, TargaPacket>(file); }
 uint32_t NextTargaValue24(FileSpec* file) { return Next<ColorWithoutAlpha, TargaPacket>(file); }
 uint32_t NextTargaValue32(FileSpec* file) { return Next<ColorWord, TargaPacket>(file); }
+
+void ReadRuns8(FileSpec* file, uint32_t* units, int32_t count) { ReadUnits<Byte>(file, units, count); }
+void ReadRuns16(FileSpec* file, uint32_t* units, int32_t count) { ReadUnits<Short>(file, units, count); }
+void ReadRuns24(FileSpec* file, uint32_t* units, int32_t count) {
+  ReadUnits<ColorWithoutAlpha>(file, units, count);
+}
+void ReadRuns32(FileSpec* file, uint32_t* units, int32_t count) { ReadUnits<ColorWord>(file, units, count); }
 
 void UnpackRuns8(FileSpec* file, int64_t count) { Skip<Byte>(file, count); }
 void UnpackRuns16(FileSpec* file, int64_t count) { Skip<Short>(file, count); }

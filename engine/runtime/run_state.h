@@ -100,7 +100,7 @@ struct EffectOutput {
   uint32_t effectType = 1;
   int32_t channelSource[3] = {-1, -1, -1};
   bool keyOutput = false;
-  bool noOutput = false;
+  bool coloredMasks = false;  // live pictures are masked by the colour of the light on them
   bool channel1Used = false;
 };
 

@@ -33,6 +33,10 @@ void ResetSample(ShadingSampleRec& sample) {
   sample.ambientLight = frame.environment.ambientTotal;
   sample.alpha = 1;
   sample.color = {};
+  if (!frame.settings.effectOutput) return;
+  for (ShadingSampleRec::Warp& livePicture : sample.warp) livePicture.amount = 0;
+  sample.effectKey = 0;
+  sample.diffuseLight = {1, 1, 1};  // of surfaces without light
 }
 
 }  // namespace engine

@@ -8,6 +8,7 @@
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/run_state.h"
+#include "engine/shading/effect_rows.h"
 #include "engine/shading/illumination.h"
 #include "engine/shading/interpolants.h"
 #include "engine/shading/pixel_fragment.h"
@@ -102,6 +103,10 @@ void FinishSample(BandRec& band, const SurfacePosition& at, bool needsLight) {
       }
       band.transmissionWord = TransmissionWord(sample.transmission);
     }
+  }
+  if (frame.settings.effectOutput) {
+    AddEffectKey(sample);
+    AddLivePictures(sample);
   }
   band.colorWord = ColorWord(sample.alpha, sample.color);
   if (band.colorWord != 0 && band.motionRow != nullptr) TrackMotion(band, at);

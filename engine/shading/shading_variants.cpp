@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/runtime/color_math.h"
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
@@ -64,7 +65,6 @@ static void DescribeShare(BandRec& band, const ShadingBlock& block) {
     ++count;
   }
   band.sample.sampleWeight = float(count) * frame.settings.sampleWeight;
-  band.sample.filterColor = {1, 1, 1};
 }
 
 // What the layers in front let through to the sample.
@@ -72,6 +72,18 @@ static Color3 FilterOfSample(const BandRec& band, int32_t row, int32_t column) {
   if (ColorOfWord(band.colorRows[row][column]).alpha == 0) return {1, 1, 1};
   const ColorARGB passing = ColorOfWord(band.transmissionRows[row][column]);
   return {passing.red / 255.0f, passing.green / 255.0f, passing.blue / 255.0f};
+}
+
+// The same for the facet's part of a block, which is described.
+static Color3 FilterOfBlock(const BandRec& band, const ShadingBlock& block) {
+  Color3 sum;
+  float count = 0;
+  for (int32_t bit = 0; bit < block.size * block.size; ++bit) {
+    if (!(band.sample.coverageMask[bit / 8] >> bit % 8 & 1)) continue;
+    sum += FilterOfSample(band, block.row + bit / block.size, block.column + bit % block.size);
+    ++count;
+  }
+  return sum * (1 / count);
 }
 
 // ---- After a sample is shaded ----
@@ -144,8 +156,10 @@ static void StoreResult(BandRec& band, const ShadingBlock& block) {
 
 // ---- Variants ----
 
-// Ray tracing looks at a sample's share of its pixel.
-static bool NeedsShare() { return frame.settings.rayTracing && frame.needsRayTracer; }
+// Ray tracing and effect data look at a sample's share of its pixel.
+static bool NeedsShare() {
+  return frame.settings.effectOutput || (frame.settings.rayTracing && frame.needsRayTracer);
+}
 
 template <Layers layers>
 static void ShadeBlocks(BandRec& band) {
@@ -155,9 +169,9 @@ static void ShadeBlocks(BandRec& band) {
   ForEachBlock(band, size, [&](const ShadingBlock& block) {
     int32_t row, column;
     if (!FindFirstSample(band, block, row, column)) return;
-    if (describesShare) {
-      DescribeShare(band, block);
-      if (layers == Layers::behind && size == 1) band.sample.filterColor = FilterOfSample(band, row, column);
+    if (describesShare) DescribeShare(band, block);
+    if (frame.settings.effectOutput) {
+      band.sample.filterColor = layers == Layers::behind ? FilterOfBlock(band, block) : Color3{1, 1, 1};
     }
     ShadeSample(band, rect.left + column, rect.top + row, rect.left + block.column, rect.top + block.row);
     StoreResult<layers>(band, block);

@@ -59,11 +59,10 @@ void ControlFile::AssembleMovie(const FileName& soundSource, const FileName& mov
   commands.Add(options);
 }
 
-void ControlFile::ObjectMovie(const FileName& output, const std::array<uint32_t, 5>& words,
-                              const std::array<float, 5>& values) {
-  AddCommand(FourCC("QTOB"), {output});
-  for (const uint32_t word : words) commands.Add(word);
-  for (const float value : values) commands.Add(value);
+void ControlFile::MakeObjectMovie(const FileName& movie, const ObjectMovie& views) {
+  AddCommand(FourCC("QTOB"), {movie});
+  commands.Add(views.type, views.columns, views.rows, views.loopSize, views.loopTicks);
+  commands.Add(views.startPan, views.endPan, views.startTilt, views.endTilt, views.fieldOfView);
 }
 
 void ControlFile::Delete(const FileName& file) { AddCommand(FourCC("DELT"), {file}); }
@@ -85,9 +84,12 @@ std::string ControlFile::Compose() const {
     blocks.Add(uint32_t(effectSettings->size()));
     blocks.AddText(*effectSettings);
   }
-  if (movieSettings) {
+  if (compression) {
+    const auto& [codec, depth, quality, temporalQuality, frameRate, keyFrameRate, dataRate, milliseconds,
+                 minimumQuality, minimumTemporalQuality] = *compression;
     flags |= 1u << 27;
-    for (const uint32_t word : *movieSettings) blocks.Add(word);
+    blocks.Add(codec, depth, quality, temporalQuality, frameRate, keyFrameRate, dataRate, milliseconds,
+               minimumQuality, minimumTemporalQuality);
   }
   const auto addWord = [&](int flag, const auto& word) {
     if (!word) return;

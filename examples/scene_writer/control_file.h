@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <initializer_list>
 #include <optional>
@@ -40,6 +39,29 @@ struct Animation {
   uint32_t memory = 0;  // bytes that the renderer must have
 };
 
+// How the frames of a movie show an object from all sides. Angles are degrees.
+struct ObjectMovie {
+  uint32_t type = 1;
+  uint32_t columns = 1, rows = 1;
+  uint32_t loopSize = 1;   // frames of each view
+  uint32_t loopTicks = 0;  // between them
+  float startPan = 0, endPan = 360;
+  float startTilt = 0, endTilt = 0;
+  float fieldOfView = 0;
+};
+
+// Compresses the frames of a movie, or a PICT file.
+struct Compression {
+  uint32_t codec = 0;  // FourCC("jpeg"), "png ", "rle " or "raw "
+  uint32_t depth = 24;
+  uint32_t quality = 1024;  // the best
+  uint32_t temporalQuality = 0;
+  uint32_t frameRate = 30 << 16;  // 16.16 fixed point
+  uint32_t keyFrameRate = 0, dataRate = 0;
+  uint32_t frameMilliseconds = 33;
+  uint32_t minimumQuality = 256, minimumTemporalQuality = 256;
+};
+
 class ControlFile {
  public:
   Pictures pictures = Pictures::native;
@@ -47,7 +69,7 @@ class ControlFile {
 
   // Blocks behind the header; one that is not given takes no room.
   std::optional<std::string> effectSettings;
-  std::optional<std::array<uint32_t, 10>> movieSettings;
+  std::optional<Compression> compression;
   std::optional<uint32_t> rayRecursion;
   std::optional<uint32_t> cacheMemory;
   std::optional<int32_t> cacheStamp;
@@ -69,8 +91,7 @@ class ControlFile {
   void Convert(const FileName& file);
 
   void AssembleMovie(const FileName& soundSource, const FileName& movie, uint32_t options);
-  void ObjectMovie(const FileName& output, const std::array<uint32_t, 5>& words,
-                   const std::array<float, 5>& values);
+  void MakeObjectMovie(const FileName& movie, const ObjectMovie& views);
 
   void Delete(const FileName& file);
   void Message(std::string_view text);

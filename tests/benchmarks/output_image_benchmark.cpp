@@ -33,11 +33,11 @@ uint32_t Pixel(int32_t x, int32_t y) {
   return WordOfColor({255, uint8_t(100 + noise), uint8_t(80 + noise * 2), uint8_t(60 + noise / 2)});
 }
 
-void WriteFrame(benchmark::State& state, uint32_t depth, bool png) {
+void WriteFrame(benchmark::State& state, uint32_t depth, bool FrameSettings::*format) {
   InitHeaps(0);
   frame = FrameState();
   frame.settings.bitsPerPixel = depth;
-  frame.settings.pngOutput = png;
+  if (format) frame.settings.*format = true;
   SetRect(frame.settings.imageRect, 0, 0, kWidth, kHeight);
   std::vector<uint32_t> picture(kWidth * kHeight);
   for (int32_t i = 0; i < kWidth * kHeight; ++i) picture[i] = Pixel(i % kWidth, i / kWidth);
@@ -70,12 +70,22 @@ void WriteFrame(benchmark::State& state, uint32_t depth, bool png) {
   FreeAllHeaps();
 }
 
-BENCHMARK_CAPTURE(WriteFrame, native8, 8, false)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(WriteFrame, native16, 16, false)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(WriteFrame, native24, 24, false)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(WriteFrame, native32, 32, false)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(WriteFrame, png24, 24, true)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(WriteFrame, png32, 32, true)->Unit(benchmark::kMillisecond);
+constexpr auto kMovie = &FrameSettings::movieOutput, kPict = &FrameSettings::pictOutput,
+               kPng = &FrameSettings::pngOutput;
+BENCHMARK_CAPTURE(WriteFrame, native8, 8, nullptr)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(WriteFrame, native16, 16, nullptr)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(WriteFrame, native24, 24, nullptr)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(WriteFrame, native32, 32, nullptr)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(WriteFrame, movie8, 8, kMovie)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(WriteFrame, movie16, 16, kMovie)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(WriteFrame, movie24, 24, kMovie)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(WriteFrame, movie32, 32, kMovie)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(WriteFrame, pict8, 8, kPict)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(WriteFrame, pict16, 16, kPict)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(WriteFrame, pict24, 24, kPict)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(WriteFrame, pict32, 32, kPict)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(WriteFrame, png24, 24, kPng)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(WriteFrame, png32, 32, kPng)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace engine

@@ -107,14 +107,10 @@ class MovingFiles : public testing::TestWithParam<const char*> {
   }
 };
 
-TEST_P(MovingFiles, NeverReplaces) {
+TEST_P(MovingFiles, Replaces) {
   const TemporaryFolder source, target(GetParam());
   const std::string bytes(3'000'001, 'b');
   const std::string from = source.Write("from", bytes), to = target.Write("to", "old");
-  EXPECT_FALSE(MoveFile(from.c_str(), to.c_str()));
-  EXPECT_EQ(target.Read("to"), "old");
-  EXPECT_EQ(source.Read("from"), bytes);
-  EXPECT_TRUE(DeleteFile(to.c_str()));
   EXPECT_TRUE(MoveFile(from.c_str(), to.c_str()));
   EXPECT_EQ(target.Read("to"), bytes);
   EXPECT_FALSE(source.Has("from"));
@@ -122,7 +118,7 @@ TEST_P(MovingFiles, NeverReplaces) {
 
 INSTANTIATE_TEST_SUITE_P(SameAndOtherDevice, MovingFiles, testing::Values("/tmp", "/dev/shm"));
 
-TEST(Files, AFailedCopyAcrossDevicesLeavesOnlyTheSource) {
+TEST(Files, AFailedCopyAcrossDevicesChangesNothing) {
   struct stat here, there;
   const TemporaryFolder source;
   if (stat(source.Path().c_str(), &here) != 0 || stat("/dev/shm", &there) != 0 ||
@@ -132,6 +128,7 @@ TEST(Files, AFailedCopyAcrossDevicesLeavesOnlyTheSource) {
   const TemporaryFolder target("/dev/shm");
   const std::string bytes(3'000'000, 'b');
   const std::string from = source.Write("from", bytes);
+  target.Write("to", "old");
 
   rlimit limit;
   getrlimit(RLIMIT_FSIZE, &limit);
@@ -144,7 +141,8 @@ TEST(Files, AFailedCopyAcrossDevicesLeavesOnlyTheSource) {
 
   EXPECT_FALSE(moved);
   EXPECT_EQ(source.Read("from"), bytes);
-  EXPECT_TRUE(std::filesystem::is_empty(target.Path()));
+  EXPECT_EQ(target.Read("to"), "old");
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(target.Path()), {}), 1);
 }
 
 TEST(Files, FindsNamesInAnotherCase) {

@@ -146,7 +146,7 @@ std::vector<std::function<void(ControlFile&)>> EveryCommand() {
       [](ControlFile& job) { job.Convert("out.png"); },
       [](ControlFile& job) { job.AssembleMovie("sound.mov", "out.mov", 1); },
       [](ControlFile& job) {
-        job.ObjectMovie("object.mov", {1, 2, 3, 4, 5}, {1, 2, 3, 4, 5});
+        job.MakeObjectMovie("object.mov", {1, 2, 3, 4, 5, 1, 2, 3, 4, 5});
       },
       [](ControlFile& job) { job.Quit(); },
   };
@@ -155,7 +155,7 @@ std::vector<std::function<void(ControlFile&)>> EveryCommand() {
 ControlFile JobWithEveryBlock() {
   ControlFile job;
   job.effectSettings = std::string(12, '\0');  // a short block without an output path
-  job.movieSettings = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10};
+  job.compression = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10};
   job.rayRecursion = 5;
   job.cacheMemory = 1 << 20;
   job.cacheStamp = -1;

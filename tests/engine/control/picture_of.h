@@ -54,7 +54,8 @@ class PictureOf : public testing::Test {
     ControlFile job;
     job.pictures = format;
     job.rayRecursion = rayRecursion;
-    job.Init({.output = "out"});
+    job.effectSettings = effectSettings;
+    job.Init({.effectFrames = 1, .output = "out"});
     job.Main("out", frame);
     job.Quit();
     return RunEngine(folder, job.Compose(), prepare);
@@ -78,4 +79,5 @@ class PictureOf : public testing::Test {
   GeometryFile geometry;
   Frame frame;
   std::optional<uint32_t> rayRecursion;
+  std::optional<std::string> effectSettings;
 };

@@ -104,7 +104,7 @@ TEST(EffectSettings, ComeFromTheJob) {
     EXPECT_EQ(effects.width, 200u);
     EXPECT_EQ(effects.effectType, 11u);
     EXPECT_TRUE(effects.channel1Used);
-    EXPECT_TRUE(effects.noOutput);
+    EXPECT_TRUE(effects.coloredMasks);
   }
 
   std::string tooLong = job.Compose();

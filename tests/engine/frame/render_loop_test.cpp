@@ -4,6 +4,7 @@
 
 #include <memory>
 
+#include "engine/runtime/run_state.h"
 #include "examples/scene_writer/control_file.h"
 #include "tests/support/engine_run.h"
 #include "tests/support/facet_scene.h"
@@ -56,7 +57,8 @@ class Bands : public testing::TestWithParam<Sampling> {
 
 TEST_P(Bands, FollowTheMemory) {
   for (const bool isLayered : {false, true}) {
-    engine::frame.layeredSamples = isLayered;
+    engine::frame.layeredSamples = engine::frame.settings.effectOutput = isLayered;
+    engine::run.effects.effectType = 5;
     int32_t fewestRows = INT32_MAX, mostRows = 0;
     for (uint64_t budget = 50; budget < 100000; budget += budget / 10) {
       engine::ResetErrorState();

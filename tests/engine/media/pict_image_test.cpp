@@ -80,6 +80,20 @@ TEST_F(PictImageTest, DrawsColorsOf16BitsInTheSizeAskedFor) {
   EXPECT_EQ(pixels, expected);
 }
 
+// Nine palette indexes whose row ends on a word, without its last byte.
+TEST_F(PictImageTest, DrawsRowsThatLackTheirPadding) {
+  StoredBytes pict = Begin(9, 1);
+  pict.Put(uint16_t(0x0098), uint16_t(0x800A));
+  PutRect(pict, 9, 1).Put(0u, 0u, 0u, 0u, uint16_t(0), uint16_t(8), uint16_t(1), uint16_t(8), 0u, 0u, 0u);
+  pict.Put(0u, 0u, uint16_t(0), uint16_t(0xFFFF), uint16_t(0), uint16_t(0));
+  PutRect(pict, 9, 1);
+  PutRect(pict, 9, 1).Put(uint16_t(64), uint16_t(2), int8_t(-8), uint8_t(0), uint16_t(0x00FF));
+  PictureInfo info;
+  const std::vector<uint8_t> pixels = Read(Stored("short.pict", pict.bytes), info);
+  ASSERT_EQ(pixels.size(), 36u);
+  EXPECT_EQ(std::vector(pixels.end() - 4, pixels.end()), (std::vector<uint8_t>{255, 255, 0, 0}));
+}
+
 // The first version of the format has instructions of a single byte, and only black and white.
 TEST_F(PictImageTest, DrawsBitsOfTheOldFormat) {
   StoredBytes pict;

@@ -385,25 +385,6 @@ TEST_F(OutputPictures, AFullDiskLeavesTheEarlierFrames) {
   std::signal(SIGXFSZ, oldHandler);
 }
 
-TEST_F(OutputPictures, FormatsThatAreMissingStopTheRun) {
-  const struct {
-    bool FrameSettings::*wanted;
-    const char* message;
-  } cases[] = {{&FrameSettings::effectOutput, "This version of Pellix cannot write effect data yet."},
-               {&FrameSettings::movieOutput, "This version of Pellix cannot write movies yet."},
-               {&FrameSettings::pictOutput, "This version of Pellix cannot write PICT files yet."}};
-  for (const auto& test : cases) {
-    ResetErrorState();
-    frame.settings = FrameSettings();
-    SetPicture(4, 4, 32);
-    frame.settings.*test.wanted = true;
-    folder.Write("out", "somebody's");
-    WritePicture("out", PixelAt);
-    EXPECT_EQ(errors.message.View(), test.message);
-    EXPECT_EQ(folder.Read("out"), "somebody's");
-  }
-}
-
 // ---- The preview ----
 
 class Preview : public OutputPictures {

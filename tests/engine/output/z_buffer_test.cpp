@@ -59,7 +59,7 @@ TEST_F(ZBuffer, StartsWithARangeOfItsOwn) {
   ZBufferBegin(Spec("shadow"));
   EXPECT_EQ(samplingState.minimumDepth, 0);
   EXPECT_EQ(samplingState.maximumDepth, -std::numeric_limits<float>::infinity());
-  ZBufferEnd();
+  ZBufferEnd(nullptr);
 }
 
 TEST_F(ZBuffer, IsForgottenWhenItsRenderStops) {

@@ -165,7 +165,7 @@ TEST_F(FileSpecTest, ThePathTextTellsTheSizeItNeeds) {
   EXPECT_EQ(buffer[3], 'x');
 }
 
-TEST_F(FileSpecTest, RenamingTakesTheTargetsNameAndReplacesNothing) {
+TEST_F(FileSpecTest, RenamingTakesTheTargetsNameAndPlace) {
   folder.Write("a.img", "a");
   folder.Write("b.img", "b");
   FileSpec *file = Spec("a.img"), *target = Spec("c.img");
@@ -175,8 +175,10 @@ TEST_F(FileSpecTest, RenamingTakesTheTargetsNameAndReplacesNothing) {
   EXPECT_EQ(folder.Read("c.img"), "a");
   EXPECT_EQ(Error(), "");
   AnioRename(file, Spec("b.img"));
+  EXPECT_EQ(folder.Read("b.img"), "a");
+  AnioRename(Spec("missing.img"), file);
   EXPECT_EQ(Error(), "ANIO 28");
-  EXPECT_EQ(folder.Read("b.img"), "b");
+  EXPECT_EQ(folder.Read("b.img"), "a");
 }
 
 TEST_F(FileSpecTest, OnlyPhotonMapsOfThisProcessAreTemporary) {

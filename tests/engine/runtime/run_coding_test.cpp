@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
+#include <span>
 #include <vector>
 
 #include "engine/runtime/buffered_file.h"
@@ -101,13 +103,14 @@ TEST_F(RunCoding, WhatIsWrittenIsReadBackAndPassedOver) {
     PutUnits* put;
     NextUnit* next;
     SkipUnits* skip;
+    ReadRuns* read;
     uint32_t mask, always;
   } codings[] = {
-      {PutRun8, NextRunValue8, UnpackRuns8, 0xFF, 0},
-      {PutRun16, NextRunValue16, UnpackRuns16, 0xFFFF, 0},
-      {PutRun24, NextRunValue24, UnpackRuns24, 0xFFFFFF00, 0xFF},
-      {PutRun32, NextRunValue32, UnpackRuns32, 0xFFFFFFFF, 0},
-      {PutRunFloat, NextRunValueFloat, nullptr, 0xFFFFFFFF, 0},
+      {PutRun8, NextRunValue8, UnpackRuns8, ReadRuns8, 0xFF, 0},
+      {PutRun16, NextRunValue16, UnpackRuns16, ReadRuns16, 0xFFFF, 0},
+      {PutRun24, NextRunValue24, UnpackRuns24, ReadRuns24, 0xFFFFFF00, 0xFF},
+      {PutRun32, NextRunValue32, UnpackRuns32, ReadRuns32, 0xFFFFFFFF, 0},
+      {PutRunFloat, NextRunValueFloat, nullptr, nullptr, 0xFFFFFFFF, 0},
   };
   for (const auto& coding : codings) {
     std::mt19937 random(1);
@@ -127,6 +130,15 @@ TEST_F(RunCoding, WhatIsWrittenIsReadBackAndPassedOver) {
     BfioOpenRead(file);
     for (size_t i = 0; i < units.size(); ++i) ASSERT_EQ(coding.next(file), units[i]) << i;
     EXPECT_TRUE(BfioAtEnd(file));
+    BfioCloseRead(file);
+
+    BfioOpenRead(file);
+    for (size_t i = 0; coding.read && i < units.size();) {
+      std::vector<uint32_t> some(std::min<size_t>(random() % 2000, units.size() - i));
+      coding.read(file, some.data(), int32_t(some.size()));
+      ASSERT_TRUE(std::ranges::equal(some, std::span(units).subspan(i, some.size()))) << i;
+      i += some.size();
+    }
     BfioCloseRead(file);
 
     BfioOpenRead(file);

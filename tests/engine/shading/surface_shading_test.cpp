@@ -137,7 +137,7 @@ INSTANTIATE_TEST_SUITE_P(Variants, LayeredShading,
                                          Variant{4, true, false}, Variant{4, true, true}));
 
 TEST_F(SurfaceShading, SamplesBehindGlassKnowWhatItLetsThrough) {
-  frame.layeredSamples = frame.settings.rayTracing = frame.needsRayTracer = true;
+  frame.layeredSamples = frame.settings.effectOutput = true;
   AddRectangle(AddGlass(4, {0.5f, 0.25f, 0}), 0, 0, 4, 4, 1, {255, 10, 20, 30});
   AddRectangle(AddGroup(1), 0, 0, 4, 4, 2, {255, 10, 20, 30});
   Render(2);

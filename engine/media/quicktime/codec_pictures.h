@@ -1,8 +1,8 @@
 #pragma once
 
-#include "engine/media/ffmpeg_library.h"
 #include "engine/media/file_bytes.h"
 #include "engine/media/picture_info.h"
+#include "engine/media/quicktime/ffmpeg_library.h"
 
 // Still pictures whose files a decoder takes whole. Of several pictures in a file the first counts.
 namespace engine {

@@ -1,4 +1,4 @@
-#include "engine/media/decoded_frames.h"
+#include "engine/media/quicktime/decoded_frames.h"
 
 #include <algorithm>
 #include <span>

@@ -4,8 +4,8 @@
 #include <span>
 
 #include "common/four_char_code.h"
-#include "engine/media/decoded_frames.h"
 #include "engine/media/picture_import.h"
+#include "engine/media/quicktime/decoded_frames.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/file_spec.h"
 #include "engine/runtime/map_progress.h"

@@ -2,9 +2,9 @@
 #include <memory>
 
 #include "common/four_char_code.h"
-#include "engine/media/jpeg_reader.h"
 #include "engine/media/pict_bitmap.h"
 #include "engine/media/picture_import.h"
+#include "engine/media/quicktime/jpeg_reader.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/rounding.h"

@@ -1,6 +1,6 @@
-#include "engine/media/codec_pictures.h"
+#include "engine/media/quicktime/codec_pictures.h"
 
-#include "engine/media/decoded_frames.h"
+#include "engine/media/quicktime/decoded_frames.h"
 
 namespace engine {
 

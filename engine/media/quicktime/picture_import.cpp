@@ -4,9 +4,9 @@
 #include <string_view>
 
 #include "common/four_char_code.h"
-#include "engine/media/codec_pictures.h"
-#include "engine/media/jpeg_reader.h"
 #include "engine/media/png_reader.h"
+#include "engine/media/quicktime/codec_pictures.h"
+#include "engine/media/quicktime/jpeg_reader.h"
 #include "engine/runtime/error_state.h"
 
 namespace engine {

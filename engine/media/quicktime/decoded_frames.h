@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/media/ffmpeg_library.h"
 #include "engine/media/picture_info.h"
+#include "engine/media/quicktime/ffmpeg_library.h"
 
 // What the decoders of pictures and of movies have in common.
 namespace engine {

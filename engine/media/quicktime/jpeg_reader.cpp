@@ -1,4 +1,4 @@
-#include "engine/media/jpeg_reader.h"
+#include "engine/media/quicktime/jpeg_reader.h"
 
 #include <csetjmp>
 #include <cstdio>

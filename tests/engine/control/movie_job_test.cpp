@@ -1,0 +1,75 @@
+#include "common/four_char_code.h"
+#include "tests/engine/output/movie_tracks.h"
+#include "tests/support/engine_run.h"
+#include "tests/support/sample_jobs.h"
+
+using scene_writer::ControlFile;
+using scene_writer::Pictures;
+using test_support::MovieTrack;
+using test_support::RunEngine;
+using test_support::TemporaryFolder;
+
+// A cube that moves to the right.
+static scene_writer::Frame CubeAt(int number) {
+  scene_writer::Frame frame;
+  frame.settings.width = 40;
+  frame.settings.height = 30;
+  frame.settings.format = scene_writer::k24Bits;
+  frame.camera.projection.scale = frame.camera.motionProjection.scale = 30;
+  frame.lights = {{}};
+  frame.groups = {{.geometry = "cube.geo", .box = {{-1, -1, 4}, {1, 1, 6}}}};
+  frame.groups[0].placement = scene_writer::At({number * 0.5, 0, 0});
+  return frame;
+}
+
+TEST(MovieJob, RendersCompressesAndAddsTheSound) {
+  constexpr uint32_t kInFields = 1 << 9;
+  constexpr int kFrames = 3;
+  TemporaryFolder folder;
+  folder.Write("cube.geo", test_support::CubeGeometry());
+  const auto expectClean = [&](const ControlFile& job) {
+    const test_support::EngineRun run = RunEngine(folder, job.Compose());
+    EXPECT_EQ(run.error, "") << run.message;
+    EXPECT_TRUE(run.deleted);
+  };
+  for (int i = 0; i < kFrames; ++i) {
+    ControlFile job;
+    job.pictures = Pictures::png;
+    job.Init({.output = std::to_string(i)});
+    job.Main(std::to_string(i), CubeAt(i));
+    expectClean(job);
+  }
+  ControlFile silent;
+  silent.pictures = Pictures::movie;
+  silent.Init({.output = "silent.mov"});
+  silent.Main("silent.mov", CubeAt(0));
+  expectClean(silent);
+  const std::string tone = test_support::WriteTone(folder / "tone.mov", folder / "silent.mov");
+
+  for (const bool inFields : {false, true}) {
+    ControlFile job;
+    job.pictures = Pictures::movie;
+    job.compression = {.codec = FourCC("png "), .frameRate = 10 << 16};
+    job.Init({.frameCount = uint32_t(inFields ? 2 * kFrames : kFrames), .output = "film.mov"});
+    for (int i = 0; i < kFrames; ++i) {
+      scene_writer::Frame frame = CubeAt(i);
+      if (inFields) frame.settings.quality |= kInFields;
+      for (int field = 0; field <= inFields; ++field) job.Main("film.mov", frame);
+    }
+    job.AssembleMovie("tone.mov", "film.mov", 0);
+    job.Quit();
+    expectClean(job);
+    EXPECT_FALSE(folder.Has("ImageQT.temp"));
+
+    const std::vector<MovieTrack> tracks = test_support::ReadMovie(folder / "film.mov");
+    ASSERT_EQ(tracks.size(), 2u);
+    EXPECT_EQ(tracks[0].codec, "png ");
+    EXPECT_DOUBLE_EQ(tracks[0].seconds, 0.3);
+    EXPECT_TRUE(tracks[1].AllSamples() == tone);
+    ASSERT_EQ(tracks[0].pictures.size(), size_t(kFrames));
+    for (int i = 0; i < kFrames; ++i) {
+      EXPECT_EQ(tracks[0].pictures[i].pixels, test_support::ReadPng(folder / std::to_string(i)).pixels) << i;
+    }
+    EXPECT_NE(tracks[0].pictures[0].pixels, tracks[0].pictures[1].pixels);
+  }
+}
