@@ -2,10 +2,10 @@
 // carved ball, a pillar that twists, columns that fade into the haze, and a light of each kind; one of them
 // shines through a rose window.
 #include <cmath>
-#include <cstdio>
 #include <numbers>
 #include <string>
 
+#include "common/four_char_code.h"
 #include "examples/examples.h"
 #include "examples/models.h"
 #include "examples/scene_writer/control_file.h"
@@ -256,14 +256,13 @@ static Frame ExampleFrame(const std::vector<Group>& still, const MovingGroups& m
 }
 
 static ControlFile ExampleAnimation(const std::vector<Group>& still, const MovingGroups& moving) {
+  constexpr char kMovie[] = "example.mov";
   ControlFile job;
-  job.pictures = Pictures::png;
-  job.Init({.frameCount = kFrames, .output = "example_01.png"});
-  for (int number = 1; number <= kFrames; ++number) {
-    char name[32];
-    std::snprintf(name, sizeof name, "example_%02d.png", number);
-    job.Main(name, ExampleFrame(still, moving, number));
-  }
+  job.pictures = Pictures::movie;
+  job.compression = {
+      .codec = FourCC("jpeg"), .quality = 950, .frameRate = uint32_t(kFramesPerSecond * 65536)};
+  job.Init({.frameCount = kFrames, .output = kMovie});
+  for (int number = 1; number <= kFrames; ++number) job.Main(kMovie, ExampleFrame(still, moving, number));
   job.Quit();
   return job;
 }
