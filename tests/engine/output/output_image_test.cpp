@@ -328,13 +328,14 @@ TEST_F(OutputPictures, AStoppedFrameLeavesNoTrace) {
   WritePicture("animation", PixelAt);
   WritePicture("animation", PixelAt);
   const std::string animation = folder.Read("animation");
-  enum Kind { ownFile, oldAnimation, png, temporary, firstField, secondField };
-  for (const Kind kind : {ownFile, oldAnimation, png, temporary, firstField, secondField}) {
+  enum Kind { ownFile, oldAnimation, png, pict, temporary, firstField, secondField };
+  for (const Kind kind : {ownFile, oldAnimation, png, pict, temporary, firstField, secondField}) {
     const uint64_t blocks = HeapGetStats().blockCount;
     for (int stop = 0; stop <= 3; ++stop) {
       ResetErrorState();
       folder.Write(kind == oldAnimation ? "out" : "Field.temp", kind == oldAnimation ? animation : "");
       frame.settings.pngOutput = kind == png;
+      frame.settings.pictOutput = kind == pict;
       frame.settings.fieldRendering = kind == firstField || kind == secondField;
       frame.settings.secondField = kind == secondField;
       run.animation.temporaryRender = kind == temporary;

@@ -187,23 +187,5 @@ TEST_F(PictImage, TwoFieldsMakeTheSameFileAsOneRender) {
   EXPECT_EQ(Error(), "");
 }
 
-TEST_F(PictImage, AStoppedFrameLeavesNoFile) {
-  SetPicture(100, 6, 32);
-  for (int stop = 0; stop <= 3; ++stop) {
-    ResetErrorState();
-    const uint64_t blocks = HeapGetStats().blockCount;
-    FileSpec* file = Spec("out");
-    for (int step = 0; step <= 3; ++step) {
-      if (step == stop) errors.AbortFlag = true;
-      if (step == 0) OpenOutputImage(file);
-      if (step == 1 || step == 2) WriteBand(file, 3 * (step - 1), 3 * step, PixelAt);
-      if (step == 3) CloseOutputImage(file);
-    }
-    AnioFreeFileSpec(file);
-    EXPECT_EQ(HeapGetStats().blockCount, blocks);
-    EXPECT_FALSE(folder.Has("out")) << stop;
-  }
-}
-
 }  // namespace
 }  // namespace engine
