@@ -134,16 +134,22 @@ static void WriteLineFormat(FileSpec* file) {
   }
 }
 
+// Every plane begins with packets of its own.
+template <class UnitAt>
+static void WriteRuns(FileSpec* file, PutUnits& put, int32_t count, UnitAt unitAt) {
+  PutInRuns(file, put, count, unitAt);
+  put(file, 0, 0);
+}
+
 static void WriteBytes(FileSpec* file, const uint8_t* plane) {
-  for (int32_t i = 0; i < StoredWidth(); ++i) PutRun8(file, plane[i], 1);
-  PutRun8(file, 0, 0);
+  WriteRuns(file, PutRun8, StoredWidth(), [=](int32_t i) { return plane[i]; });
 }
 
 static void WriteColors(FileSpec* file, const uint8_t* plane) {
-  for (int32_t i = 0; i < StoredWidth(); ++i, plane += 3) {
-    PutRun24(file, WordOfColor({255, plane[2], plane[1], plane[0]}), 1);
-  }
-  PutRun24(file, 0, 0);
+  WriteRuns(file, PutRun24, StoredWidth(), [=](int32_t i) {
+    const uint8_t* pixel = plane + 3 * i;
+    return WordOfColor({255, pixel[2], pixel[1], pixel[0]});
+  });
 }
 
 // Two pixels share their colour, as video has it.
@@ -158,8 +164,7 @@ static uint32_t VideoWord(const uint8_t* pixels) {
 }
 
 static void WriteVideo(FileSpec* file, const uint8_t* plane) {
-  for (int32_t i = 0; i < StoredWidth(); i += 2) PutRun32(file, VideoWord(plane + 3 * i), 1);
-  PutRun32(file, 0, 0);
+  WriteRuns(file, PutRun32, StoredWidth() / 2, [=](int32_t i) { return VideoWord(plane + 6 * i); });
 }
 
 static void WriteLine(FileSpec* file, int32_t line) {

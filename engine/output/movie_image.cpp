@@ -1,41 +1,26 @@
 #include "engine/output/movie_image.h"
 
-#include <utility>
-
 #include "engine/output/movie_file.h"
 #include "engine/output/pixel_kinds.h"
-#include "engine/runtime/heaps.h"
 
 namespace engine {
 
-// The frame being written.
-static struct MovieFrame {
-  MovieTrackRec track;
-  uint32_t* units = nullptr;  // of a row
-} current;
+static MovieTrackRec track;  // of the frame being written
 
 void MovieBeginFrame(FileSpec* file) {
   const Rect& size = frame.settings.imageRect;
-  current = MovieFrame();
-  MovieTrackRec& track = current.track;
+  track = MovieTrackRec();
   if (run.choice.rawMovie) track.codec = FourCC("raw ");
   track.width = size.width;
   track.height = size.height;
   track.depth = int32_t(frame.settings.bitsPerPixel);
   SetMovieTime(track, frame.duration);
-  if (!OpenMovie(file, track)) return;
-  BeginMovieSample(file, track);
-  const uint64_t rowSize = uint64_t(size.width) * sizeof(uint32_t);
-  current.units = static_cast<uint32_t*>(EngineAlloc(rowSize));
-  if (!current.units) ReportOutOfMemory(FourCC("QTIO"), 1, rowSize, file);
+  if (OpenMovie(file, track)) BeginMovieSample(file, track);
 }
 
 template <class Pixels>
 static void PutRows(FileSpec* file, const FinishedBand& band) {
-  WriteRows<Pixels>(band, [=](uint32_t*, int32_t count, auto unitAt) {
-    for (int32_t i = 0; i < count; ++i) current.units[i] = unitAt(i);
-    PutMovieRow(file, current.track, current.units);
-  });
+  WriteUnitRows<Pixels>(band, [=](uint32_t* units) { PutMovieRow(file, track, units); });
 }
 
 constexpr RowWriter& WriteMovieRows1 = PutRows<Line1>;
@@ -50,9 +35,8 @@ void WriteMovieRows(FileSpec* file, const FinishedBand& band) {
 }
 
 void MovieEndFrame(FileSpec* file) {
-  EngineFree(std::exchange(current.units, nullptr));
-  EndMovieSample(file, current.track);
-  CloseMovie(file, current.track);
+  EndMovieSample(file, track);
+  CloseMovie(file, track);
 }
 
 }  // namespace engine

@@ -1,7 +1,5 @@
 #include "engine/output/pict_image.h"
 
-#include <vector>
-
 #include "engine/output/pict_file.h"
 #include "engine/output/pixel_kinds.h"
 
@@ -17,12 +15,9 @@ void PictBegin(FileSpec* file) { BeginPictFile(file, FormatOfFrame()); }
 template <class Pixels>
 static void PutRows(FileSpec* file, const FinishedBand& band) {
   const PictFormat format = FormatOfFrame();
-  std::vector<uint32_t> units(band.rect.width);
-  const auto putRow = [&](uint32_t*, int32_t count, auto unitAt) {
-    for (int32_t i = 0; i < count; ++i) units[i] = unitAt(i);
-    PutPictRow(file, format, units.data());
-  };
-  WriteRows<Pixels>(band, putRow, format.depth <= 8 ? "Writing Pict" : "Writing Image");
+  WriteUnitRows<Pixels>(
+      band, [&](const uint32_t* units) { PutPictRow(file, format, units); },
+      format.depth <= 8 ? "Writing Pict" : "Writing Image");
 }
 
 constexpr RowWriter& WritePictRows1 = PutRows<Line1>;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "engine/output/output_file.h"
 #include "engine/output/preview.h"
 #include "engine/runtime/band_progress.h"
@@ -64,6 +66,17 @@ void WriteRows(const FinishedBand& band, PutRow putRow, const char* title = "Wri
   }
   if (band.showsProgress) EndProgress();
   if (shows) UpdatePreviewRows(band.rows, band.rect);
+}
+
+// For formats that take a whole row of units at once, and may change it.
+template <class Pixels, class PutRow>
+void WriteUnitRows(const FinishedBand& band, PutRow putRow, const char* title = "Writing Image") {
+  std::vector<uint32_t> units(size_t(band.rect.width));
+  const auto gather = [&](uint32_t*, int32_t count, auto unitAt) {
+    for (int32_t i = 0; i < count; ++i) units[i] = unitAt(i);
+    putRow(units.data());
+  };
+  WriteRows<Pixels>(band, gather, title);
 }
 
 }  // namespace engine

@@ -19,6 +19,7 @@ PutUnits PutPackBits8, PutPackBits16;
 // Appends units that a function gives one by one, asked for each once, and ends nothing.
 template <class UnitAt>
 void PutInRuns(FileSpec* file, PutUnits& put, int32_t count, UnitAt unitAt) {
+  if (count <= 0) return;
   uint32_t unit = unitAt(0);
   int32_t copies = 1;
   for (int32_t i = 1; i < count; ++i, ++copies) {
