@@ -30,6 +30,7 @@ int SystemFlags(FileAccess access) {
       return O_RDWR;
     case FileAccess::write:
       return O_WRONLY;
+    case FileAccess::keepReadWrite:
     case FileAccess::createReadWrite:
       return O_RDWR | O_CREAT;
     case FileAccess::createWrite:
@@ -48,6 +49,7 @@ bool IsStillAt(const char* path, const struct stat& opened) {
 int OpenFile(const char* path, FileAccess access) {
   const int flags = SystemFlags(access);
   const bool writes = access != FileAccess::read;
+  const bool empties = access == FileAccess::createReadWrite || access == FileAccess::createWrite;
   for (int attempt = 0; attempt < 10; ++attempt) {
     // Without O_NONBLOCK a pipe would hold us until somebody opens its other end.
     const int file = TEMP_FAILURE_RETRY(open(path, flags | O_CLOEXEC | O_NONBLOCK | O_NOCTTY, 0666));
@@ -60,12 +62,26 @@ int OpenFile(const char* path, FileAccess access) {
     }
     // Until we held the lock, its last owner could delete or move the file: we would write to the wrong one.
     if (!writes || IsStillAt(path, opened)) {
-      if (!(flags & O_CREAT) || TEMP_FAILURE_RETRY(ftruncate(file, 0)) == 0) return file;
+      if (!empties || TEMP_FAILURE_RETRY(ftruncate(file, 0)) == 0) return file;
       close(file);
       return kNoFile;
     }
     close(file);
   }
+  return kNoFile;
+}
+
+int OpenNewFile(const char* path, unsigned permissions) {
+  const int file =
+      TEMP_FAILURE_RETRY(open(path, O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, permissions));
+  if (file < 0) return kNoFile;
+  struct stat opened;
+  if (fstat(file, &opened) == 0 && TEMP_FAILURE_RETRY(flock(file, LOCK_EX | LOCK_NB)) == 0 &&
+      IsStillAt(path, opened)) {
+    return file;
+  }
+  close(file);  // somebody was quicker to lock it, and owns it now
+  errno = EWOULDBLOCK;
   return kNoFile;
 }
 
@@ -157,23 +173,47 @@ bool CopyBytes(int source, int target) {
   return copied == FileLength(source) && FlushFile(target);
 }
 
-// Under a passing name until it is complete, so that nobody meets half a file.
-bool CopyTo(int source, const char* to) {
+}  // namespace
+
+bool RenameToFreeName(const char* from, const char* to) {
+  if (renameat2(AT_FDCWD, from, AT_FDCWD, to, RENAME_NOREPLACE) == 0) return true;
+  if (errno != EINVAL && errno != ENOSYS) return false;
+  // Network file systems don't know this. A second link takes the name as safely, but a folder can't have
+  // one.
+  struct stat status;
+  if (lstat(from, &status) != 0) return false;
+  if (!S_ISDIR(status.st_mode)) return link(from, to) == 0 && unlink(from) == 0;
+  if (lstat(to, &status) == 0) errno = EEXIST;
+  return errno == ENOENT && rename(from, to) == 0;
+}
+
+// Under a passing name until it is complete.
+bool CopyOpenFile(int file, const char* to, bool replaces) {
   std::string passing = std::filesystem::path(to).replace_filename(".moving-XXXXXX");
   const int target = mkostemp(passing.data(), O_CLOEXEC);
   if (target < 0) return false;
+  bool copied = CopyBytes(file, target);
   struct stat status;
-  if (fstat(source, &status) == 0) fchmod(target, status.st_mode & 0777);
-  const bool copied = CopyBytes(source, target);
-  if (CloseFile(target) && copied && rename(passing.c_str(), to) == 0) return true;
+  if (fstat(file, &status) == 0) {
+    fchmod(target, status.st_mode & 0777);
+    const timespec times[] = {status.st_atim, status.st_mtim};
+    futimens(target, times);
+  }
+  copied = CloseFile(target) && copied;
+  if (copied && (replaces ? rename(passing.c_str(), to) == 0 : RenameToFreeName(passing.c_str(), to)))
+    return true;
+  const int reason = errno;
   unlink(passing.c_str());
+  errno = reason;
   return false;
 }
+
+namespace {
 
 bool MoveAcrossDevices(const char* from, const char* to) {
   const int source = OpenFile(from, FileAccess::read);
   if (source == kNoFile) return false;
-  const bool moved = CopyTo(source, to) && unlink(from) == 0;
+  const bool moved = CopyOpenFile(source, to, true) && unlink(from) == 0;
   CloseFile(source);
   return moved;
 }

@@ -10,6 +10,7 @@ namespace platform {
 enum class FileAccess {
   read,             // existing; others may read
   readWrite,        // existing; exclusive
+  keepReadWrite,    // created, or as it is; exclusive
   write,            // existing; exclusive
   createReadWrite,  // created, or emptied once the exclusive lock is held
   createWrite,
@@ -18,7 +19,11 @@ enum class FileAccess {
 constexpr int kNoFile = -1;
 
 int OpenFile(const char* path, FileAccess access);  // kNoFile when the system or another's lock refuses
-int OpenNamelessFile(const char* folder);           // to read and write; gone once it is closed
+
+// To read and write, with an exclusive lock. Refuses whatever has this name already, a link to nowhere too.
+int OpenNewFile(const char* path, unsigned permissions = 0666);
+
+int OpenNamelessFile(const char* folder);  // to read and write; gone once it is closed
 bool CloseFile(int file);
 
 // Both move as many bytes as asked unless the file ends or the system fails; the count tells.
@@ -36,7 +41,11 @@ bool FlushFile(int file);  // down to the disk
 bool FileExists(const char* path);
 bool DeleteFile(const char* path);                // refuses a file that is open elsewhere in this system
 bool MoveFile(const char* from, const char* to);  // replaces a file with a whole one
-int64_t FreeDiskSpace(const char* folder);        // -1 on failure
+bool RenameToFreeName(const char* from, const char* to);  // files and folders, on one device
+
+// With its rights and its time. Nobody ever meets half a copy.
+bool CopyOpenFile(int file, const char* to, bool replaces);
+int64_t FreeDiskSpace(const char* folder);  // -1 on failure
 
 // Scenes come from systems that ignore case in file names: the existing file whose path differs from this one
 // only in the case of letters, or an empty text.

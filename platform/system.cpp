@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <chrono>
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 
@@ -31,6 +32,9 @@ double SteadySeconds() {
   return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
+static const double start = SteadySeconds();
+double RunningSeconds() { return SteadySeconds() - start; }
+
 int64_t CalendarTime() { return std::time(nullptr); }
 
 std::tm LocalCalendar(int64_t time) {
@@ -46,5 +50,13 @@ std::string ProgramPath() {
 }
 
 int32_t ProcessId() { return getpid(); }
+
+void BreakIntoDebugger() {
+  std::ifstream status("/proc/self/status");
+  for (std::string word; status >> word;) {
+    int32_t tracer = 0;
+    if (word == "TracerPid:" && status >> tracer && tracer != 0) raise(SIGTRAP);
+  }
+}
 
 }  // namespace platform

@@ -1,13 +1,11 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 
+#include "common/byte_reader.h"
 #include "engine/runtime/file_spec.h"
 
 namespace engine {
-
-using Bytes = std::span<const uint8_t>;
 
 // The start of a file, or all of it, in memory of the engine heap. Empty when it could not be read, which has
 // been reported.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/media/byte_reader.h"
+#include "common/byte_reader.h"
 #include "engine/media/pict_canvas.h"
 
 namespace engine {
@@ -10,6 +10,8 @@ enum class PictResult {
   unknown,  // sound as far as one can tell, but drawn in a way that is not understood here
   damaged,
 };
+
+Rect ReadPictRect(ByteReader& in);
 
 // Regions are understood when they are rectangles.
 PictResult ReadPictRegion(ByteReader& in, Rect& region);

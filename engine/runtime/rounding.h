@@ -3,15 +3,12 @@
 #include <cmath>
 #include <cstdint>
 
+#include "common/saturated.h"
+
 // From floating point to integers. What lies outside the range becomes its nearest end, what is no number 0.
 namespace engine {
 
-inline int32_t TruncateToInt(double value) {
-  if (value > -2147483649.0 && value < 2147483648.0) [[likely]]
-    return int32_t(value);
-  if (std::isnan(value)) return 0;
-  return value < 0 ? INT32_MIN : INT32_MAX;
-}
+inline int32_t TruncateToInt(double value) { return Saturated<int32_t>(value); }
 
 inline int32_t FloorToInt(double value) { return TruncateToInt(std::floor(value)); }
 

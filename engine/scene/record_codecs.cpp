@@ -1,22 +1,10 @@
 #include "engine/scene/record_codecs.h"
 
 #include <algorithm>
-#include <cmath>
-#include <limits>
 
 #include "engine/runtime/heaps.h"
 
 namespace engine {
-
-double ExtendedToDouble(const uint8_t* bytes) {
-  const uint16_t signAndExponent = LoadBigEndian<uint16_t>(bytes);
-  const uint64_t mantissa = LoadBigEndian<uint64_t>(bytes + 4);
-  const int exponent = signAndExponent & 0x7FFF;
-  if (exponent == 0 && mantissa == 0) return 0;
-  const double magnitude = exponent == 0x7FFF ? std::numeric_limits<double>::infinity()
-                                              : std::ldexp(double(mantissa), exponent - 16383 - 63);
-  return signAndExponent & 0x8000 ? -magnitude : magnitude;
-}
 
 // ---- RecordReader ----
 

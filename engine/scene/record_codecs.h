@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <cstring>
 
+#include "common/extended_number.h"
 #include "engine/runtime/buffered_file.h"
 #include "engine/scene/scene_records.h"
 
@@ -21,9 +22,6 @@ template <class Field>
 struct Whole {
   Field& field;
 };
-
-// Sign and 15 bits of exponent, two bytes of no meaning, and 64 bits of mantissa with its leading 1.
-double ExtendedToDouble(const uint8_t* bytes);
 
 // The bytes of one stored record, taken field by field up to the first field that does not fit.
 class RecordReader {
@@ -90,7 +88,7 @@ class RecordReader {
     uint8_t bytes[kCount][12];
     if (!ReadBytes(bytes, sizeof bytes)) return;
     double* numbers = reinterpret_cast<double*>(&extended.field);
-    for (size_t i = 0; i < kCount; ++i) numbers[i] = ExtendedToDouble(bytes[i]);
+    for (size_t i = 0; i < kCount; ++i) numbers[i] = FWExtended12ToDouble(bytes[i]);
   }
 
   FileSpec* file = nullptr;

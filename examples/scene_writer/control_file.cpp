@@ -78,7 +78,7 @@ std::string ControlFile::Compose() const {
   constexpr uint32_t kVersion = 24, kHeaderSize = 56;
 
   uint32_t flags = uint32_t(pictures) | uint32_t(importersFirst) << 26;
-  Bytes blocks;
+  ByteWriter blocks;
   if (effectSettings) {
     flags |= 1u << 21;
     blocks.Add(uint32_t(effectSettings->size()));
@@ -106,7 +106,7 @@ std::string ControlFile::Compose() const {
   const auto poolAt = uint32_t(referencesAt + references.size());
   const auto commandsAt = uint32_t(poolAt + pool.size());
 
-  Bytes file;
+  ByteWriter file;
   file.Add(kVersion, flags);
   file.Add(0, 0, uint32_t(references.size()), referencesAt);
   file.Add(0, 0, uint32_t(pool.size()), poolAt);

@@ -103,7 +103,7 @@ class ControlFile {
   void AddCommand(uint32_t code, std::initializer_list<FileName> files);
 
   SharedParts shared;
-  Bytes commands;
+  ByteWriter commands;
 };
 
 }  // namespace scene_writer

@@ -8,15 +8,15 @@
 namespace scene_writer {
 namespace {
 
-void AddChunk(Bytes& out, uint32_t id, const Bytes& body = {}) {
+void AddChunk(ByteWriter& out, uint32_t id, const ByteWriter& body = {}) {
   out.Add(id, body.Size());
   out.AddText(body.Content());
 }
 
-void AddZeros(Bytes& out, size_t count) { out.AddText(std::string(count, '\0')); }
-void FillUp(Bytes& out, size_t size) { AddZeros(out, size - out.Size()); }
+void AddZeros(ByteWriter& out, size_t count) { out.AddText(std::string(count, '\0')); }
+void FillUp(ByteWriter& out, size_t size) { AddZeros(out, size - out.Size()); }
 
-void AddPoint(Bytes& out, const Vector& point) { out.Add(point.x, point.y, point.z); }
+void AddPoint(ByteWriter& out, const Vector& point) { out.Add(point.x, point.y, point.z); }
 
 // Lists of chunks that records name by their number, from 1.
 class NumberedLists {
@@ -26,12 +26,12 @@ class NumberedLists {
     lists.push_back(list);
     return uint32_t(lists.size());
   }
-  void AddTo(Bytes& out, uint32_t listId, uint32_t bodyId) const {
-    Bytes room;
+  void AddTo(ByteWriter& out, uint32_t listId, uint32_t bodyId) const {
+    ByteWriter room;
     AddZeros(room, 4 * lists.size());
     AddChunk(out, listId, room);
     for (const std::string& list : lists) {
-      Bytes body;
+      ByteWriter body;
       body.AddText(list);
       AddChunk(out, bodyId, body);
     }
@@ -49,18 +49,18 @@ uint16_t KindOf(const DeformerShape& shape) {
   return path && path->ends.size() > 2 ? kLongPath : kKinds[shape.index()];
 }
 
-void AddParameters(Bytes&, const Scale&) {}
-void AddParameters(Bytes&, const Tilt&) {}
-void AddParameters(Bytes&, const Twist&) {}
-void AddParameters(Bytes& out, const Taper& taper) { out.Add(taper.easesIn, taper.easesOut); }
-void AddParameters(Bytes& out, const Bend& bend) { out.Add(bend.fromCenter); }
-void AddParameters(Bytes& out, const Bulge& bulge) { out.Add(bulge.hasSmoothEnds); }
-void AddParameters(Bytes& out, const Wave& wave) {
+void AddParameters(ByteWriter&, const Scale&) {}
+void AddParameters(ByteWriter&, const Tilt&) {}
+void AddParameters(ByteWriter&, const Twist&) {}
+void AddParameters(ByteWriter& out, const Taper& taper) { out.Add(taper.easesIn, taper.easesOut); }
+void AddParameters(ByteWriter& out, const Bend& bend) { out.Add(bend.fromCenter); }
+void AddParameters(ByteWriter& out, const Bulge& bulge) { out.Add(bulge.hasSmoothEnds); }
+void AddParameters(ByteWriter& out, const Wave& wave) {
   out.Add(wave.halfWaves, wave.phase, uint16_t(wave.isOneSided));
 }
-void AddParameters(Bytes& out, const RingWave& wave) { out.Add(wave.oscillations); }
+void AddParameters(ByteWriter& out, const RingWave& wave) { out.Add(wave.oscillations); }
 
-void AddParameters(Bytes& out, const BoxWarp& warp) {
+void AddParameters(ByteWriter& out, const BoxWarp& warp) {
   constexpr uint32_t kOn = 1;
   AddPoint(out, warp.minimum);
   AddPoint(out, warp.maximum);
@@ -69,7 +69,7 @@ void AddParameters(Bytes& out, const BoxWarp& warp) {
   out.Add(warp.margin, kOn);
 }
 
-void AddParameters(Bytes& out, const Path& path) {
+void AddParameters(ByteWriter& out, const Path& path) {
   const Path::End &start = path.ends.front(), &end = path.ends.back();
   if (path.ends.size() == 2) {
     for (const Vector& point :
@@ -88,18 +88,18 @@ void AddParameters(Bytes& out, const Path& path) {
   out.Add(path.isSquareToPath, uint8_t(path.ends.size() - 1));
 }
 
-void AddParameters(Bytes& out, const Bones& bones) {
+void AddParameters(ByteWriter& out, const Bones& bones) {
   constexpr uint32_t kByDistance = 1;
   for (int i = 0; i < 2; ++i) AddMatrix(out, {});
   out.Add(uint32_t(bones.bones.size()), 0, kByDistance, uint32_t(bones.power));
 }
 
-void AddParameters(Bytes& out, const Ripple& ripple) {
+void AddParameters(ByteWriter& out, const Ripple& ripple) {
   out.Add(ripple.oscillations, ripple.height, ripple.length, ripple.gap, ripple.innerRadius,
           ripple.outerRadius);
 }
 
-void AddParameters(Bytes& out, const Rough& rough) {
+void AddParameters(ByteWriter& out, const Rough& rough) {
   out.Add(rough.frequency, rough.octaves, rough.exponent);
   AddPoint(out, rough.offset);
   AddPoint(out, rough.cellSize);
@@ -107,12 +107,12 @@ void AddParameters(Bytes& out, const Rough& rough) {
 
 // ---- Work records ----
 
-void AddWork(Bytes&, const DeformedRegion&, const auto&) {}
+void AddWork(ByteWriter&, const DeformedRegion&, const auto&) {}
 
 // The renderer builds the lattice around the path by itself.
-void AddWork(Bytes& out, const DeformedRegion& region, const Path& path) {
+void AddWork(ByteWriter& out, const DeformedRegion& region, const Path& path) {
   const bool isLong = path.ends.size() > 2;
-  Bytes work;
+  ByteWriter work;
   AddZeros(work, isLong ? 560 : 384);
   AddPoint(work, region.maximum - region.minimum);
   AddPoint(work, 0.5 * (region.minimum + region.maximum));
@@ -120,9 +120,9 @@ void AddWork(Bytes& out, const DeformedRegion& region, const Path& path) {
   AddChunk(out, FourCC("WORK"), work);
 }
 
-void AddWork(Bytes& out, const DeformedRegion&, const Bones& bones) {
+void AddWork(ByteWriter& out, const DeformedRegion&, const Bones& bones) {
   constexpr uint32_t kFallsOff = 1 << 1, kBulges = 1 << 3;
-  Bytes work;
+  ByteWriter work;
   NumberedLists vertexBytes;
   for (const Bone& bone : bones.bones) {
     const Bone::Envelope envelope = bone.envelope.value_or(Bone::Envelope());
@@ -142,9 +142,9 @@ void AddWork(Bytes& out, const DeformedRegion&, const Bones& bones) {
 
 // ---- Regions ----
 
-void AddDeformer(Bytes& out, const DeformedRegion& region, const Deformer& deformer) {
+void AddDeformer(ByteWriter& out, const DeformedRegion& region, const Deformer& deformer) {
   constexpr size_t kSize = 544;
-  Bytes record;
+  ByteWriter record;
   record.Add(0, 0, KindOf(deformer.shape));
   AddZeros(record, 6);
   record.Add(deformer.amount, uint8_t(deformer.axis), deformer.movesX, deformer.movesY, deformer.movesZ,
@@ -158,8 +158,8 @@ void AddDeformer(Bytes& out, const DeformedRegion& region, const Deformer& defor
   AddChunk(out, FourCC("DPRC"));
 }
 
-void AddRegion(Bytes& out, const DeformedRegion& region) {
-  Bytes record;
+void AddRegion(ByteWriter& out, const DeformedRegion& region) {
+  ByteWriter record;
   AddZeros(record, 40);
   for (int i = 0; i < 2; ++i) {
     AddPoint(record, region.minimum);
@@ -174,8 +174,8 @@ void AddRegion(Bytes& out, const DeformedRegion& region) {
   AddChunk(out, FourCC("RPRC"));
 }
 
-void AddHierarchy(Bytes& out, const Deformation& deformation) {
-  Bytes record;
+void AddHierarchy(ByteWriter& out, const Deformation& deformation) {
+  ByteWriter record;
   AddZeros(record, 32);
   AddChunk(out, FourCC("HEAD"));
   AddChunk(out, FourCC("HCLS"), record);
@@ -185,7 +185,7 @@ void AddHierarchy(Bytes& out, const Deformation& deformation) {
 
 // ---- Skins ----
 
-void AddMatrices(Bytes& out, const Placement& placement, int count) {
+void AddMatrices(ByteWriter& out, const Placement& placement, int count) {
   for (int i = 0; i < count; ++i) AddMatrix(out, placement);
 }
 
@@ -194,12 +194,12 @@ struct SkinLists {
 };
 
 std::string StoredWeights(const WeighedBone& bone) {
-  Bytes out;
+  ByteWriter out;
   for (const auto& [vertex, weight] : bone.weights) out.Add(vertex, 0, weight);
   return out.Content();
 }
 
-void AddRecords(Bytes& out, const WeighedSkin& skin, SkinLists& lists) {
+void AddRecords(ByteWriter& out, const WeighedSkin& skin, SkinLists& lists) {
   for (const WeighedBone& bone : skin.bones) {
     out.Add(0, uint32_t(bone.weights.size()), lists.weights.Add(StoredWeights(bone)), 0);
     out.Add(0, 0, lists.vertexBytes.Add(bone.vertexBytes), 0);
@@ -208,7 +208,7 @@ void AddRecords(Bytes& out, const WeighedSkin& skin, SkinLists& lists) {
   }
 }
 
-void AddRecords(Bytes& out, const EnvelopeSkin& skin, SkinLists& lists) {
+void AddRecords(ByteWriter& out, const EnvelopeSkin& skin, SkinLists& lists) {
   for (const Bone& bone : skin.bones) {
     const Bone::Envelope envelope = bone.envelope.value_or(Bone::Envelope());
     const double inner = envelope.inner * envelope.inner, outer = envelope.outer * envelope.outer;
@@ -223,8 +223,8 @@ void AddRecords(Bytes& out, const EnvelopeSkin& skin, SkinLists& lists) {
   }
 }
 
-void AddSkin(Bytes& out, const Skin& skin) {
-  Bytes type, records;
+void AddSkin(ByteWriter& out, const Skin& skin) {
+  ByteWriter type, records;
   SkinLists lists;
   std::visit(
       [&](const auto& skin) {
@@ -246,7 +246,7 @@ void AddSkin(Bytes& out, const Skin& skin) {
 
 std::string StoredDeformation(const Deformation& deformation) {
   constexpr uint32_t kVersion = 4, kHeaderSize = 16;
-  Bytes chunks, object;
+  ByteWriter chunks, object;
   AddMatrix(object, Inverse(deformation.placement));
   AddMatrix(object, deformation.placement);
   AddChunk(chunks, FourCC("OBCT"));
@@ -255,7 +255,7 @@ std::string StoredDeformation(const Deformation& deformation) {
   for (const Skin& skin : deformation.skins) AddSkin(chunks, skin);
   AddChunk(chunks, FourCC("OPRC"));
 
-  Bytes block;
+  ByteWriter block;
   block.Add(kVersion, 0, kHeaderSize + chunks.Size(), 0);
   block.AddText(chunks.Content());
   return block.Content();

@@ -8,12 +8,12 @@
 
 namespace scene_writer {
 
-static void AddSettings(Bytes& out, const RenderSettings& settings) {
+static void AddSettings(ByteWriter& out, const RenderSettings& settings) {
   out.Add(settings.flags, settings.format, settings.quality, settings.width, settings.height,
           settings.lineWidth, settings.lowLevel, settings.highLevel);
 }
 
-static void AddHeader(Bytes& out, const Frame& frame, SharedParts& shared) {
+static void AddHeader(ByteWriter& out, const Frame& frame, SharedParts& shared) {
   constexpr double kAngleFactor = 1, kMotionFactor = 0.5;
   constexpr uint32_t kNoSampleLimit = 0;
   constexpr float kGamma = 1;
@@ -29,19 +29,19 @@ static void AddHeader(Bytes& out, const Frame& frame, SharedParts& shared) {
   out.Add(kMotionFactor, kNoSampleLimit, shared.Pool(StoredPlacement(worldToCamera)), kGamma, kGamma);
 }
 
-static void AddLights(Bytes& out, const Frame& frame, SharedParts& shared) {
+static void AddLights(ByteWriter& out, const Frame& frame, SharedParts& shared) {
   out.Add(uint32_t(frame.lights.size()));
   for (const Light& light : frame.lights) AddLight(out, light, shared);
   AddColor(out, frame.ambient);
 }
 
-static void AddGradient(Bytes& out, const Gradient& gradient) {
+static void AddGradient(ByteWriter& out, const Gradient& gradient) {
   out.Add(gradient.exponent);
   AddColor(out, gradient.horizon);
   AddColor(out, gradient.pole);
 }
 
-static void AddEnvironment(Bytes& out, const Frame& frame) {
+static void AddEnvironment(ByteWriter& out, const Frame& frame) {
   const Fog& fog = frame.environment.fog;
   const bool hasFog = fog.kind != Fog::none;
 
@@ -53,13 +53,13 @@ static void AddEnvironment(Bytes& out, const Frame& frame) {
   if (frame.settings.quality & kGroundGradient) AddGradient(out, frame.environment.ground);
 }
 
-static void AddBox(Bytes& out, const Box& box) {
+static void AddBox(ByteWriter& out, const Box& box) {
   for (const float value : box.minimum) out.Add(value);
   for (const float value : box.maximum) out.Add(value);
 }
 
 // The short form stops behind the box; the compact one leads with the placement.
-static void AddGroupInfo(Bytes& out, const Group& group) {
+static void AddGroupInfo(ByteWriter& out, const Group& group) {
   constexpr uint32_t kShortSize = 36, kCompactSize = 196, kNameSize = 32;
   const uint32_t info = group.info | (group.surface ? RaysOf(*group.surface) : 0);
   const GeometryPlugin plugin = group.plugin.value_or(GeometryPlugin());
@@ -76,12 +76,12 @@ static void AddGroupInfo(Bytes& out, const Group& group) {
   out.Add(plugin.children, plugin.descendants);
 }
 
-static void AddParameters(Bytes& out, const GeometryPlugin& plugin) {
+static void AddParameters(ByteWriter& out, const GeometryPlugin& plugin) {
   out.Add(uint32_t(plugin.parameters.size()));
   out.AddText(plugin.parameters);
 }
 
-static void AddOutline(Bytes& out, const Outline& outline) {
+static void AddOutline(ByteWriter& out, const Outline& outline) {
   constexpr uint32_t kSize = 28;
   const std::optional<Outline::Line> lines[] = {outline.edges, outline.borders, outline.silhouette};
   uint32_t drawn = 0;
@@ -94,13 +94,13 @@ static void AddOutline(Bytes& out, const Outline& outline) {
   }
 }
 
-static void AddDeformation(Bytes& out, const Deformation& deformation) {
+static void AddDeformation(ByteWriter& out, const Deformation& deformation) {
   const std::string block = StoredDeformation(deformation);
   out.Add(FourCC("DEFM"), uint32_t(block.size()));
   out.AddText(block);
 }
 
-static void AddGroups(Bytes& out, const Frame& frame, SharedParts& shared) {
+static void AddGroups(ByteWriter& out, const Frame& frame, SharedParts& shared) {
   constexpr uint32_t kEnd = 0;
   out.Add(uint32_t(frame.groups.size()));
   for (const Group& group : frame.groups) {
@@ -117,7 +117,7 @@ static void AddGroups(Bytes& out, const Frame& frame, SharedParts& shared) {
   }
 }
 
-void AddFrame(Bytes& out, const Frame& frame, SharedParts& shared) {
+void AddFrame(ByteWriter& out, const Frame& frame, SharedParts& shared) {
   AddSettings(out, frame.settings);
   AddHeader(out, frame, shared);
   AddLights(out, frame, shared);

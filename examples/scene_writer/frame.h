@@ -150,6 +150,6 @@ struct Frame {
 // The same scene as a light with a cone sees it, for the light's shadow buffer.
 Frame LightView(const Frame& frame, const Light& light, uint32_t size);
 
-void AddFrame(Bytes& commands, const Frame& frame, SharedParts& shared);
+void AddFrame(ByteWriter& commands, const Frame& frame, SharedParts& shared);
 
 }  // namespace scene_writer

@@ -46,7 +46,7 @@ uint32_t FlagsOf(const Light& light) {
   return flags;
 }
 
-void AddNoise(Bytes& out, const Noise& noise) {
+void AddNoise(ByteWriter& out, const Noise& noise) {
   constexpr uint32_t kClouds = 1, kSmoothLayers = 1;
   constexpr float kBandContrast = 0, kBandPhase = 0;
   out.Add(kClouds, noise.roughness, noise.coverage);
@@ -56,7 +56,7 @@ void AddNoise(Bytes& out, const Noise& noise) {
 }
 
 // Where the light shows is told by the signs of two other values.
-void AddVisible(Bytes& out, const VisibleLight& visible) {
+void AddVisible(ByteWriter& out, const VisibleLight& visible) {
   const bool toSurface = visible.kind == VisibleLight::inAirToSurface;
   const bool isNegative = toSurface || visible.kind == VisibleLight::onSurfaces;
   AddColor(out, visible.outerColor);
@@ -69,7 +69,7 @@ void AddVisible(Bytes& out, const VisibleLight& visible) {
   if (visible.noise) AddNoise(out, *visible.noise);
 }
 
-void AddShadowBuffer(Bytes& out, const ShadowBuffer& buffer, SharedParts& shared) {
+void AddShadowBuffer(ByteWriter& out, const ShadowBuffer& buffer, SharedParts& shared) {
   const auto share = [](uint8_t channel) { return float(channel) / 255; };
   const Color& color = buffer.color;
   out.Add(shared.Reference(buffer.file), buffer.strength);
@@ -78,7 +78,7 @@ void AddShadowBuffer(Bytes& out, const ShadowBuffer& buffer, SharedParts& shared
   out.Add(uint32_t(buffer.mostSamples), uint32_t(buffer.fewestSamples));
 }
 
-void AddParts(Bytes& out, const Light& light, SharedParts& shared) {
+void AddParts(ByteWriter& out, const Light& light, SharedParts& shared) {
   if (StoredDistance(light) != 0) out.Add(StoredDistance(light));
   if (light.rayShadows) out.Add(uint16_t(light.rayShadows->throughBodies));
   if (light.cone || light.kind == Light::parallel) out.Add(0.f, 0.f, 0.f, 0.f, 0.f, 0.f);  // unused
@@ -92,7 +92,7 @@ void AddParts(Bytes& out, const Light& light, SharedParts& shared) {
 
 }  // namespace
 
-void AddLight(Bytes& out, const Light& light, SharedParts& shared) {
+void AddLight(ByteWriter& out, const Light& light, SharedParts& shared) {
   constexpr uint32_t kInEveryPass = 1;
   const std::string placement = StoredPlacement(light.placement);
   out.Add(0, uint32_t(placement.size()));  // no chunks

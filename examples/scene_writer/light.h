@@ -85,6 +85,6 @@ struct Light {
   std::optional<VisibleLight> glow = std::nullopt;    // covers what is behind it
 };
 
-void AddLight(Bytes& out, const Light& light, SharedParts& shared);
+void AddLight(ByteWriter& out, const Light& light, SharedParts& shared);
 
 }  // namespace scene_writer

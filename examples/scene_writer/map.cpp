@@ -31,7 +31,7 @@ enum Flag : uint16_t {
   kRepeatX = 1 << 15,
 };
 
-void AddStored(Bytes& out, uint32_t id, const StoredMap& map, SharedParts& shared) {
+void AddStored(ByteWriter& out, uint32_t id, const StoredMap& map, SharedParts& shared) {
   constexpr uint32_t kSize = 256;
   constexpr uint16_t kUsualSamples = 0;
   out.Add(id, kSize, map.flags, map.target, map.projection);
@@ -62,7 +62,7 @@ double BumpHeightOf(const Map& map) {
 
 }  // namespace
 
-void AddMap(Bytes& out, const Map& map, SharedParts& shared) {
+void AddMap(ByteWriter& out, const Map& map, SharedParts& shared) {
   constexpr uint16_t kInObject = 1 << 5, kByAlpha = 1 << 14;
   const PictureFile& picture = map.picture;
   StoredMap stored = {.flags = kNamedTarget | kFootprints | kNoDepthFade,
@@ -87,7 +87,7 @@ void AddMap(Bytes& out, const Map& map, SharedParts& shared) {
   if (map.matte) out.Add(FourCC("TALP"), shared.Reference(*map.matte));
 }
 
-void AddReflection(Bytes& out, const Reflection& reflection, SharedParts& shared) {
+void AddReflection(ByteWriter& out, const Reflection& reflection, SharedParts& shared) {
   constexpr uint16_t kReflection = 28;
   StoredMap stored = {.flags = kNamedTarget | kFootprints | kNoDepthFade | kRepeatX | kClampY,
                       .target = kReflection,
@@ -98,7 +98,7 @@ void AddReflection(Bytes& out, const Reflection& reflection, SharedParts& shared
   AddStored(out, FourCC("RMMN"), stored, shared);
 }
 
-void AddSlide(Bytes& out, const Slide& slide, SharedParts& shared) {
+void AddSlide(ByteWriter& out, const Slide& slide, SharedParts& shared) {
   constexpr uint32_t kFrame = 0;
   constexpr float kCenter = 0.5f, kFilterSize = 1;
   constexpr uint8_t kNeighbors = 1, kEndsAtEdge = 0, kUsualSamples = 0;

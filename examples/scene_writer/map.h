@@ -62,8 +62,8 @@ struct Slide {
   float magnification = 1;
 };
 
-void AddMap(Bytes& out, const Map& map, SharedParts& shared);
-void AddReflection(Bytes& out, const Reflection& reflection, SharedParts& shared);
-void AddSlide(Bytes& out, const Slide& slide, SharedParts& shared);
+void AddMap(ByteWriter& out, const Map& map, SharedParts& shared);
+void AddReflection(ByteWriter& out, const Reflection& reflection, SharedParts& shared);
+void AddSlide(ByteWriter& out, const Slide& slide, SharedParts& shared);
 
 }  // namespace scene_writer

@@ -4,34 +4,34 @@
 
 namespace scene_writer {
 
-static void AddChunk(Bytes& out, uint32_t id, const Bytes& content) {
+static void AddChunk(ByteWriter& out, uint32_t id, const ByteWriter& content) {
   if (content.Size() == 0) return;
   out.Add(id, content.Size());
   out.AddText(content.Content());
 }
 
-static Bytes StoredVectors(const std::vector<Vector>& vectors) {
-  Bytes out;
+static ByteWriter StoredVectors(const std::vector<Vector>& vectors) {
+  ByteWriter out;
   for (const Vector& v : vectors) out.Add(float(v.x), float(v.y), float(v.z));
   return out;
 }
 
-static Bytes StoredColors(const std::vector<Color>& colors) {
-  Bytes out;
+static ByteWriter StoredColors(const std::vector<Color>& colors) {
+  ByteWriter out;
   for (const Color& color : colors) out.Add(uint8_t(255), color.red, color.green, color.blue);
   return out;
 }
 
 // As wide as the number of vertices asks for.
-static void AddIndex(Bytes& out, uint32_t index, size_t vertexCount) {
+static void AddIndex(ByteWriter& out, uint32_t index, size_t vertexCount) {
   int width = 1;
   while (width < 4 && vertexCount >> 8 * width != 0) ++width;
   while (width-- > 0) out.Add(uint8_t(index >> 8 * width));
 }
 
-static Bytes StoredFacets(const Mesh& mesh) {
+static ByteWriter StoredFacets(const Mesh& mesh) {
   constexpr uint8_t kPlainFacet = 0, kOpaque = 255;
-  Bytes out;
+  ByteWriter out;
   for (const Mesh::Facet& facet : mesh.facets) {
     out.Add(facet.split, kPlainFacet, kOpaque, facet.color.red, facet.color.green, facet.color.blue);
     for (const uint32_t corner : facet.corners) AddIndex(out, corner, mesh.vertices.size());
@@ -41,7 +41,7 @@ static Bytes StoredFacets(const Mesh& mesh) {
 
 uint32_t GeometryFile::Add(const Mesh& mesh) {
   const uint32_t place = content.Size();
-  Bytes form;
+  ByteWriter form;
   form.Add(FourCC("GRUP"));
   AddChunk(form, FourCC("CORD"), StoredVectors(mesh.vertices));
   AddChunk(form, FourCC("CVRT"), StoredColors(mesh.colors));

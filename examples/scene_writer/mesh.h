@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "examples/scene_writer/bytes.h"
+#include "common/byte_writer.h"
 #include "examples/scene_writer/placement.h"
 
 namespace scene_writer {
@@ -37,7 +37,7 @@ class GeometryFile {
   const std::string& Content() const { return content.Content(); }
 
  private:
-  Bytes content;
+  ByteWriter content;
 };
 
 }  // namespace scene_writer

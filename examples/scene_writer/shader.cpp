@@ -5,9 +5,9 @@
 
 namespace scene_writer {
 
-static void AddObjects(Bytes& out, const std::vector<Shader::Object>& objects) {
+static void AddObjects(ByteWriter& out, const std::vector<Shader::Object>& objects) {
   constexpr uint32_t kUnused = 0, kHead = 8;
-  Bytes list;
+  ByteWriter list;
   for (const Shader::Object& object : objects) {
     list.Add(object.parameterOffset, uint32_t(kHead + object.content.size()), uint32_t(object.kind), kUnused);
     list.AddText(object.content);
@@ -16,11 +16,11 @@ static void AddObjects(Bytes& out, const std::vector<Shader::Object>& objects) {
   out.AddText(list.Content());
 }
 
-void AddShader(Bytes& out, const Shader& shader, SharedParts& shared) {
+void AddShader(ByteWriter& out, const Shader& shader, SharedParts& shared) {
   constexpr uint32_t kInObject = 1 << 5;
   const uint32_t target =
       uint32_t(shader.purpose) | uint32_t(shader.blend) | (shader.placement ? kInObject : 0);
-  Bytes record;
+  ByteWriter record;
   AddMatrix<float>(record, shader.placement ? Inverse(*shader.placement) : Placement());
   record.Add(shared.Reference(shader.library), target, shader.amount, shader.bumpHeight,
              uint32_t(shader.parameters.size()));

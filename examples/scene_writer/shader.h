@@ -33,6 +33,6 @@ struct Shader {
   uint32_t word = 0;  // for the library alone
 };
 
-void AddShader(Bytes& out, const Shader& shader, SharedParts& shared);
+void AddShader(ByteWriter& out, const Shader& shader, SharedParts& shared);
 
 }  // namespace scene_writer

@@ -21,7 +21,7 @@ uint32_t SharedParts::Pool(const std::string& record) {
   return known->second;
 }
 
-static void AddPath(Bytes& entry, const std::string& path) {
+static void AddPath(ByteWriter& entry, const std::string& path) {
   std::vector<std::string> names;
   std::istringstream stream(path);
   for (std::string name; std::getline(stream, name, '/');) names.push_back(name);
@@ -36,7 +36,7 @@ static void AddPath(Bytes& entry, const std::string& path) {
 std::string SharedParts::ReferenceTable() const {
   constexpr uint32_t kMagic = 1002;
 
-  Bytes table, entries;
+  ByteWriter table, entries;
   table.Add(kMagic, uint32_t(files.size()));
   const auto firstEntry = uint32_t(table.Size() + 4 * files.size());
   for (const FileName& file : files) {

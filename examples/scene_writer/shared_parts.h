@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "examples/scene_writer/bytes.h"
+#include "common/byte_writer.h"
 
 namespace scene_writer {
 
@@ -32,7 +32,7 @@ class SharedParts {
  private:
   std::vector<FileName> files;
   std::map<std::string, uint32_t> records;
-  Bytes pool;
+  ByteWriter pool;
 };
 
 }  // namespace scene_writer

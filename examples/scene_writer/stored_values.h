@@ -4,7 +4,7 @@
 #include <string>
 #include <utility>
 
-#include "examples/scene_writer/bytes.h"
+#include "common/byte_writer.h"
 #include "examples/scene_writer/mesh.h"
 #include "examples/scene_writer/placement.h"
 
@@ -12,7 +12,7 @@ namespace scene_writer {
 
 // Row by row; the last row holds the origin.
 template <class Real = double>
-void AddMatrix(Bytes& out, const Placement& p) {
+void AddMatrix(ByteWriter& out, const Placement& p) {
   for (const auto& [row, last] : {std::pair{p.x, 0.0}, {p.y, 0.0}, {p.z, 0.0}, {p.origin, 1.0}}) {
     out.Add(Real(row.x), Real(row.y), Real(row.z), Real(last));
   }
@@ -20,17 +20,17 @@ void AddMatrix(Bytes& out, const Placement& p) {
 
 // As a record that stands for its place now and at the previous point in time; nothing means the origin.
 inline std::string StoredPlacement(const std::optional<Placement>& placement) {
-  Bytes out;
+  ByteWriter out;
   if (placement) AddMatrix(out, *placement);
   return out.Content();
 }
 
-inline void AddVector(Bytes& out, const Vector& vector) {
+inline void AddVector(ByteWriter& out, const Vector& vector) {
   out.Add(float(vector.x), float(vector.y), float(vector.z));
 }
 
 // The byte before the colour belongs to something else.
-inline void AddColor(Bytes& out, const Color& color, uint8_t first = 0) {
+inline void AddColor(ByteWriter& out, const Color& color, uint8_t first = 0) {
   out.Add(first, color.red, color.green, color.blue);
 }
 

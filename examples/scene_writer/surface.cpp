@@ -26,7 +26,7 @@ uint16_t MaterialFlags(const Surface& surface) {
   return flags;
 }
 
-void AddColors(Bytes& record, const Surface& surface) {
+void AddColors(ByteWriter& record, const Surface& surface) {
   constexpr float kLineWidth = 0;
   record.Add(AttributeFlags(surface));
   AddColor(record, kWhite, kOne);  // replaced by the facets' colours
@@ -46,7 +46,7 @@ void AddColors(Bytes& record, const Surface& surface) {
 }
 
 // Light from behind, glow, falloffs, blurred rays and caustics: none of them.
-void AddUnused(Bytes& record) {
+void AddUnused(ByteWriter& record) {
   constexpr uint32_t kRays = 8;
   constexpr float kConeAngle = 5;
   AddColor(record, kBlack, kOne);
@@ -60,7 +60,7 @@ void AddUnused(Bytes& record) {
   record.Add(kUsual, kUsual, kUsual);
 }
 
-void AddBody(Bytes& record, const Surface& surface) {
+void AddBody(ByteWriter& record, const Surface& surface) {
   const VolumeBody body = surface.body.value_or(VolumeBody());
   record.Add(surface.body ? 1.f : 0.f, body.thickness);  // all of the light enters
   AddColor(record, body.color);
@@ -74,8 +74,8 @@ uint32_t RaysOf(const Surface& surface) {
   return (surface.tracesReflections ? kReflections : 0) | (surface.tracesRefractions ? kRefractions : 0);
 }
 
-void AddSurface(Bytes& out, const Surface& surface) {
-  Bytes record;
+void AddSurface(ByteWriter& out, const Surface& surface) {
+  ByteWriter record;
   AddColors(record, surface);
   AddUnused(record);
   AddBody(record, surface);

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "examples/scene_writer/bytes.h"
+#include "common/byte_writer.h"
 #include "examples/scene_writer/mesh.h"
 
 namespace scene_writer {
@@ -41,6 +41,6 @@ struct Surface {
 };
 
 uint32_t RaysOf(const Surface& surface);  // as bits of a group's information
-void AddSurface(Bytes& out, const Surface& surface);
+void AddSurface(ByteWriter& out, const Surface& surface);
 
 }  // namespace scene_writer

@@ -7,6 +7,7 @@
 #include <fstream>
 #include <string>
 
+#include "common/byte_writer.h"
 #include "common/four_char_code.h"
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/control_input.h"
@@ -14,7 +15,6 @@
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/run_state.h"
 #include "engine/scene/group_lifecycle.h"
-#include "examples/scene_writer/bytes.h"
 
 // A group with a million vertices and a million triangles, from a file in the system's cache.
 namespace {
@@ -26,7 +26,7 @@ constexpr uint32_t kFormOffset = 12;
 
 std::string GroupFile() {
   constexpr uint32_t kFacetSize = 18, kIndexSize = 3;
-  scene_writer::Bytes form;
+  ByteWriter form;
   form.Add(FourCC("GINF"), 0, 0);
   form.Add(FourCC("FORM"), 4 + 8 + 12 * kCount + 8 + kFacetSize * kCount, FourCC("GRUP"));
   form.Add(FourCC("CORD"), 12 * kCount);

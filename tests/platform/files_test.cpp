@@ -1,14 +1,14 @@
 #include "platform/files.h"
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
 
-#include <csignal>
 #include <string>
 #include <thread>
 #include <vector>
 
+#include "platform/file_error.h"
+#include "tests/support/file_size_limit.h"
 #include "tests/support/temporary_folder.h"
 
 using namespace platform;
@@ -33,6 +33,8 @@ TEST(Files, ReadersShareAndWritersExclude) {
     EXPECT_EQ(folder.Read("scene"), "content");
     EXPECT_TRUE(CloseFile(file));
   }
+  EXPECT_TRUE(canOpen(FileAccess::keepReadWrite));
+  EXPECT_EQ(folder.Read("scene"), "content");
   EXPECT_TRUE(canOpen(FileAccess::createReadWrite));
   EXPECT_EQ(folder.Read("scene"), "");
   EXPECT_TRUE(DeleteFile(path.c_str()));
@@ -130,16 +132,10 @@ TEST(Files, AFailedCopyAcrossDevicesChangesNothing) {
   const std::string from = source.Write("from", bytes);
   target.Write("to", "old");
 
-  rlimit limit;
-  getrlimit(RLIMIT_FSIZE, &limit);
-  const rlimit small = {2'000'000, limit.rlim_max};
-  const auto handler = std::signal(SIGXFSZ, SIG_IGN);
-  setrlimit(RLIMIT_FSIZE, &small);
-  const bool moved = MoveFile(from.c_str(), (target / "to").c_str());
-  setrlimit(RLIMIT_FSIZE, &limit);
-  std::signal(SIGXFSZ, handler);
-
-  EXPECT_FALSE(moved);
+  {
+    const test_support::FileSizeLimit limit(2'000'000);
+    EXPECT_FALSE(MoveFile(from.c_str(), (target / "to").c_str()));
+  }
   EXPECT_EQ(source.Read("from"), bytes);
   EXPECT_EQ(target.Read("to"), "old");
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(target.Path()), {}), 1);
@@ -168,6 +164,24 @@ TEST(Files, FindsNamesInAnotherCase) {
   for (const auto& [asked, found] : cases) {
     EXPECT_EQ(FindFileIgnoringCase((folder / asked).c_str()), found ? folder / found : "") << asked;
   }
+}
+
+TEST(Files, ANewFileHasItsNameForItself) {
+  const TemporaryFolder folder;
+  folder.Write("taken", "content");
+  std::filesystem::create_symlink(folder / "nowhere", folder / "link");
+  for (const char* name : {"taken", "link"}) {
+    EXPECT_EQ(OpenNewFile((folder / name).c_str()), kNoFile);
+    EXPECT_EQ(LastFileError(), FileError::exists);
+  }
+  EXPECT_EQ(folder.Read("taken"), "content");
+  EXPECT_FALSE(folder.Has("nowhere"));
+
+  const std::string path = folder / "new";
+  const int file = OpenNewFile(path.c_str(), 0600);
+  ASSERT_NE(file, kNoFile);
+  EXPECT_EQ(OpenFile(path.c_str(), FileAccess::read), kNoFile);
+  EXPECT_TRUE(CloseFile(file));
 }
 
 TEST(Files, FreeDiskSpaceIsInBytes) {

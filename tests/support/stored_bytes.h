@@ -3,7 +3,7 @@
 #include <cstring>
 #include <string>
 
-#include "examples/scene_writer/bytes.h"
+#include "common/byte_writer.h"
 
 namespace test_support {
 
@@ -13,7 +13,7 @@ struct StoredBytes {
 
   template <Number... T>
   StoredBytes& Put(T... numbers) {
-    scene_writer::Bytes stored;
+    ByteWriter stored;
     stored.Add(numbers...);
     return Raw(stored.Content());
   }

@@ -2,11 +2,13 @@
 #include <memory>
 
 #include "common/four_char_code.h"
+#include "common/pict_instructions.h"
 #include "engine/media/pict_bitmap.h"
 #include "engine/media/picture_import.h"
 #include "engine/media/quicktime/jpeg_reader.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"
+#include "engine/runtime/rectangles.h"
 #include "engine/runtime/rounding.h"
 
 // PICT files are the recorded instructions of a drawing. Those that draw pixels are understood here.
@@ -26,7 +28,7 @@ void ReadUnits(ByteReader& in, PictHeader& header) {
   in.Read<uint16_t>();  // the instruction that always comes first
   const auto kind = in.Read<int16_t>();
   in.Take(10);
-  const Rect units = in.ReadRect();
+  const Rect units = ReadPictRect(in);
   in.Read<uint32_t>();
   if (kind == kWithResolution && units.width > 0 && units.height > 0) header.units = units;
 }
@@ -37,7 +39,7 @@ bool ReadPictHeader(Bytes file, PictHeader& header) {
     if (start > file.size()) continue;
     ByteReader in(file.subspan(start));
     in.Read<uint16_t>();
-    header.frame = header.units = in.ReadRect();
+    header.frame = header.units = ReadPictRect(in);
     const auto version = in.Read<uint16_t>();
     header.hasWords = version == 0x0011;
     if (version != 0x1101 && !(header.hasWords && in.Read<uint16_t>() == 0x02FF)) continue;
@@ -80,7 +82,7 @@ PictResult DrawCompressed(ByteReader& in, PictCanvas& canvas) {
   }
   const auto matteSize = record.Read<uint32_t>();
   record.Take(10);  // the matte's rectangle, how to mix
-  const Rect source = record.ReadRect();
+  const Rect source = ReadPictRect(record);
   record.Read<uint32_t>();
   record.Take(record.Read<uint32_t>());  // mask
   const auto descriptionSize = record.Read<uint32_t>();
@@ -100,35 +102,9 @@ PictResult DrawCompressed(ByteReader& in, PictCanvas& canvas) {
 
 // ---- Instructions ----
 
-// What an instruction that draws no pixels is followed by: some bytes, and where these end with a length, as
-// many more.
-struct PictSkip {
-  uint32_t first, last;
-  uint32_t size, lengthSize;
-};
-constexpr PictSkip kSkips[] = {
-    {0x00, 0x00, 0, 0}, {0x02, 0x02, 8, 0}, {0x03, 0x03, 2, 0},  {0x04, 0x04, 1, 0}, {0x05, 0x05, 2, 0},
-    {0x06, 0x07, 4, 0}, {0x08, 0x08, 2, 0}, {0x09, 0x0A, 8, 0},  {0x0B, 0x0B, 4, 0}, {0x0D, 0x0D, 2, 0},
-    {0x0E, 0x0F, 4, 0}, {0x10, 0x10, 8, 0}, {0x15, 0x16, 2, 0},  {0x1A, 0x1B, 6, 0}, {0x1C, 0x1C, 0, 0},
-    {0x1D, 0x1D, 6, 0}, {0x1E, 0x1E, 0, 0}, {0x1F, 0x1F, 6, 0},  {0x20, 0x20, 8, 0}, {0x21, 0x21, 4, 0},
-    {0x22, 0x22, 6, 0}, {0x23, 0x23, 2, 0}, {0x28, 0x28, 5, 1},  {0x29, 0x2A, 2, 1}, {0x2B, 0x2B, 3, 1},
-    {0x2C, 0x2F, 2, 2}, {0x30, 0x37, 8, 0}, {0x38, 0x3F, 0, 0},  {0x40, 0x47, 8, 0}, {0x48, 0x4F, 0, 0},
-    {0x50, 0x57, 8, 0}, {0x58, 0x5F, 0, 0}, {0x60, 0x67, 12, 0}, {0x68, 0x6F, 4, 0}, {0xA0, 0xA0, 2, 0},
-    {0xA1, 0xA1, 4, 2},
-};
+constexpr PictSkip kTextSettings[] = {{0x2C, 0x2F, 2, 2}};
 constexpr bool DrawsShapes(uint32_t opcode) {
   return opcode >= 0x20 && opcode <= 0x6F && (opcode & ~3u) != 0x2C;
-}
-
-bool SkipInstruction(uint32_t opcode, ByteReader& in) {
-  const auto* skip = std::ranges::find_if(kSkips, [=](const PictSkip& candidate) {
-    return opcode >= candidate.first && opcode <= candidate.last;
-  });
-  if (skip == std::end(kSkips)) return false;
-  in.Take(skip->size - skip->lengthSize);
-  if (skip->lengthSize == 1) in.Take(in.Read<uint8_t>());
-  if (skip->lengthSize == 2) in.Take(in.Read<uint16_t>());
-  return true;
 }
 
 PictResult DrawPict(Bytes file, const PictHeader& header, PictCanvas& canvas) {
@@ -139,7 +115,7 @@ PictResult DrawPict(Bytes file, const PictHeader& header, PictCanvas& canvas) {
     if (header.hasWords && in.Position() % 2 != 0) in.Read<uint8_t>();
     const uint32_t opcode = header.hasWords ? in.Read<uint16_t>() : in.Read<uint8_t>();
     PictResult result = PictResult::done;
-    if (SkipInstruction(opcode, in)) {
+    if (SkipPictInstruction(kTextSettings, opcode, in)) {
       hasShapes = hasShapes || DrawsShapes(opcode);
     } else if (opcode == kClip) {
       Rect clip;

@@ -2,10 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cmath>
-#include <limits>
-#include <random>
-
 #include "tests/support/stored_bytes.h"
 
 namespace engine {
@@ -22,25 +18,6 @@ Record Decoded(const std::string& bytes, size_t length, Compact... compact) {
   RecordReader in(Data(bytes), length);
   Decode(in, record, compact...);
   return record;
-}
-
-TEST(ExtendedReal, EqualsTheProcessorsOwn) {
-  const auto convert = [](long double number) {
-    return ExtendedToDouble(Data(StoredBytes().Extended(number).bytes));
-  };
-  const std::string pi = StoredBytes().Put(0x4000'0000u, 0xC90FDAA2u, 0x2168C235u).bytes;
-  EXPECT_EQ(ExtendedToDouble(Data(pi)), M_PI);
-
-  std::mt19937_64 random(1);
-  for (int i = 0; i < 10000; ++i) {
-    const long double number =
-        std::ldexp((long double)(random() | 1ull << 63), int(random() % 2000) - 1060) * (i % 2 ? -1 : 1);
-    ASSERT_EQ(convert(number), double(number));
-  }
-  EXPECT_EQ(convert(0), 0);
-  EXPECT_EQ(convert(1e4000L), std::numeric_limits<double>::infinity());
-  EXPECT_EQ(convert(-std::numeric_limits<long double>::infinity()), -std::numeric_limits<double>::infinity());
-  EXPECT_FALSE(std::signbit(convert(-0.0L)));
 }
 
 template <class Record, class... Compact>

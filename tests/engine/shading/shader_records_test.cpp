@@ -57,7 +57,7 @@ class ShaderRecords : public EngineFiles {
   // The shader as the group of a scene has it; null when it has none.
   ShaderRec* Read(const Shader& shader, int32_t glowGroup = 0) {
     constexpr uint32_t kEnd = 0;
-    scene_writer::Bytes chunks;
+    ByteWriter chunks;
     if (glowGroup != 0) chunks.Add(FourCC("GLYR"), 4, glowGroup);
     AddShader(chunks, shader, files);
     chunks.Add(kEnd);

@@ -5,11 +5,9 @@
 
 #include "common/byte_order.h"
 
-namespace scene_writer {
-
 // A file in the making. Each number is stored as wide as its type, most significant byte first: 0 and 0.0f
 // take four bytes, 0.0 takes eight.
-class Bytes {
+class ByteWriter {
  public:
   template <Number... Numbers>
   void Add(Numbers... numbers) {
@@ -30,5 +28,3 @@ class Bytes {
 
   std::string content;
 };
-
-}  // namespace scene_writer

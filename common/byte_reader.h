@@ -1,10 +1,10 @@
 #pragma once
 
-#include "common/byte_order.h"
-#include "engine/media/file_bytes.h"
-#include "engine/runtime/rectangles.h"
+#include <span>
 
-namespace engine {
+#include "common/byte_order.h"
+
+using Bytes = std::span<const uint8_t>;
 
 // Takes big-endian numbers off the front of some bytes. Beyond the end all are 0.
 class ByteReader {
@@ -30,16 +30,9 @@ class ByteReader {
     const Bytes number = Take(sizeof(T));
     return number.empty() ? T() : LoadBigEndian<T>(number.data());
   }
-  Rect ReadRect() {
-    Rect16 rect;
-    for (int16_t* side : {&rect.top, &rect.left, &rect.bottom, &rect.right}) *side = Read<int16_t>();
-    return RectFromRect16(rect);
-  }
 
  private:
   Bytes bytes;
   size_t position = 0;
   bool failed = false;
 };
-
-}  // namespace engine

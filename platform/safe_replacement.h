@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+#include "platform/file_error.h"
+
+namespace platform {
+
+// Puts a whole new file in the place of a person's file, and keeps old ones as numbered backups. At any
+// moment there is a whole file at the target, the old one or the new one. A target that does not exist yet is
+// written in place.
+class SafeReplacement {
+ public:
+  using BackupPath = std::function<std::string(int32_t number)>;  // number 0 is the target
+  using NextPath = std::function<std::string()>;  // another one in the target's folder each time
+
+  SafeReplacement(BackupPath pathOf, int32_t backups, const NextPath& nextTemporary);
+  ~SafeReplacement();  // removes the new file unless it has taken its place
+  SafeReplacement(const SafeReplacement&) = delete;
+
+  const std::string& NewFile() const { return newFile; }  // to be written under this path
+
+  // Once the new file is closed and has reached the disk. A failure leaves the target as it was.
+  FileError Commit();
+
+ private:
+  bool Exists(int32_t number) const;
+  bool KeepOldFiles(int heldTarget) const;
+  bool ReplaceTarget() const;
+
+  const BackupPath pathOf;
+  const int32_t backups;
+  const std::string target;
+  const std::string newFile;
+  bool keepsNewFile = false;
+};
+
+}  // namespace platform
