@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+
+struct FWFloatColor;
+
+// In memory as a little-endian word 0xAARRGGBB.
+struct FWColor {
+  uint8_t blue = 0, green = 0, red = 0, alpha = 0;
+
+  FWColor() = default;
+  FWColor(uint8_t alpha, uint8_t red, uint8_t green, uint8_t blue)
+      : blue(blue), green(green), red(red), alpha(alpha) {}
+  explicit FWColor(const FWFloatColor& color);
+  bool operator==(const FWColor&) const = default;
+};
+
+// Each channel from 0 to 1.
+struct FWFloatColor {
+  float blue = 0, green = 0, red = 0, alpha = 0;
+
+  FWFloatColor() = default;
+  FWFloatColor(float alpha, float red, float green, float blue)
+      : blue(blue), green(green), red(red), alpha(alpha) {}
+};
+
+struct FWRGBTriple {
+  uint8_t red = 0, green = 0, blue = 0;
+  bool operator==(const FWRGBTriple&) const = default;
+};
+
+// The colours in which windows and controls are drawn, from 0 to 27. The application sets them as it starts.
+void FWInitInterfaceColors();
+FWColor* FWGetInterfaceColor(FWColor* out, int32_t index);  // answers `out`

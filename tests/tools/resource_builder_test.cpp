@@ -1,0 +1,118 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "common/four_char_code.h"
+#include "framework/foundation/disk_image.h"
+#include "framework/foundation/resources.h"
+#include "tests/support/stored_bytes.h"
+#include "tests/support/temporary_folder.h"
+#include "tools/resource_builder/listing.h"
+
+using namespace resource_builder;
+using test_support::StoredBytes;
+using test_support::TemporaryFolder;
+
+static std::string BytesOf(const std::string& listing) {
+  TemporaryFolder folder;
+  folder.Write("sound.bin", "raw");
+  return MakeResources({folder.Write("a.txt", listing)}).at(0).bytes;
+}
+
+TEST(ResourceBuilder, MakesTextsAndRawData) {
+  EXPECT_EQ(BytesOf("STR# 128 Errors\n  \"Say \\\"no\\\".\"\n  \"\"\n"),
+            StoredBytes().Put(uint16_t(2)).Raw("\x09Say \"no\".").Put(uint8_t(0)).bytes);
+  EXPECT_EQ(BytesOf("snd 1\n  file = sound.bin\n"), "raw");
+}
+
+TEST(ResourceBuilder, MakesMenus) {
+  const std::string menu = BytesOf(
+      "FMNU 128 File\n"
+      "  \"Open\" icon 300 key O\n"
+      "  \"Save\" shift key S command 12\n"
+      "  -\n"
+      "  \"More\" menu 129\n"
+      "  \"Quit\"\n"
+      "  \"Icon\" icon 7\n");
+  StoredBytes expected;
+  expected.Put(0, 6);
+  expected.Put(0, 0).Raw("scon\x04OpenO").Put(uint8_t(0), uint16_t(0), 300, 0);
+  expected.Put(12, 0).Raw("scut\x04SaveS").Put(uint8_t(1), uint16_t(0));
+  expected.Put(0, 0).Raw("sept");
+  expected.Put(0, 0).Raw("subm\x04More").Put(129);
+  expected.Put(0, 0).Raw("stnd\x04Quit");
+  expected.Put(0, 0).Raw("icon\x04Icon").Put(7, 0);
+  EXPECT_EQ(menu, expected.bytes);
+}
+
+TEST(ResourceBuilder, PacksPicturesInRuns) {
+  EXPECT_EQ(BytesOf("argb 1\n  a = 010203\n  b = 80040506\n  . = clear\n  aaa\n  ab.\n"),
+            StoredBytes().Put(3, 2).Raw("\x03\xFF\x01\x02\x03\x81\x80\x04\x05\x06").Put(0).bytes);
+  // A control byte stands for at most 128 pixels.
+  const std::string row(300, 'a');
+  EXPECT_EQ(BytesOf("argb 1\n  a = 01010101\n  " + row + "\n").substr(8),
+            "\x7F\x01\x01\x01\x01\x7F\x01\x01\x01\x01\x2B\x01\x01\x01\x01");
+}
+
+TEST(ResourceBuilder, ErrorsNameTheLine) {
+  const struct {
+    const char *listing, *error;
+  } cases[] = {
+      {"  \"text\"\n", ":1: no resource begins before this line"},
+      {"argb\n", ":1: a resource begins with a type of four characters and a number"},
+      {"argb 40000\n", ":1: 40000 is not from -32768 to 32767"},
+      {"argb 1\n  file = none.png\n", ":2: "},
+      {"argb 1\n  . = clear\n  ..\n  .\n", ":4: the row is not as long as the first one"},
+      {"argb 1\n  . = clear\n  .x\n", ":3: the character x has no colour"},
+      {"crsr 1\n  . = clear\n  ..\n", ":1: the cursor has no hot spot"},
+      {"snd 1\n  file = none\n", ":2: the file cannot be read"},
+      {"STR# 1\n  \"a\n", ":2: the text has no closing \""},
+      {"STR# 1\n\n# again\nSTR# 1\n", ":4: the same resource is at "},
+      {"FMNU 1\n  \"a\" kex b\n", ":2: \"kex\" is not known here"},
+  };
+  for (const auto& [listing, error] : cases) {
+    try {
+      BytesOf(listing);
+      ADD_FAILURE() << listing;
+    } catch (const SourceError& caught) {
+      EXPECT_NE(std::string(caught.what()).find(std::string("/a.txt") + error), std::string::npos)
+          << caught.what();
+    }
+  }
+}
+
+TEST(ResourceBuilder, OtherToolsUnpackTheFile) {
+  TemporaryFolder folder;
+  const std::string fork = PackResourceFork({{FourCC("TEXT"), 128, "Greeting", "Hello"}});
+  folder.Write("packed", PackMacBinary("name", fork, "data"));
+  ASSERT_EQ(std::system(("cd " + folder.Path() + " && macsave -3 < packed").c_str()), 0);
+  EXPECT_EQ(folder.Read("name.rsrc"), fork);
+  EXPECT_EQ(folder.Read("name.data"), "data");
+}
+
+// The application's own ones.
+TEST(ResourceBuilder, TheReaderFindsEveryResource) {
+  const auto sources =
+      std::filesystem::path(__FILE__).parent_path().parent_path().parent_path() / "resources";
+  std::vector<std::string> listings;
+  for (const auto& entry : std::filesystem::directory_iterator(sources)) {
+    if (entry.path().extension() == ".txt") listings.push_back(entry.path());
+  }
+  const std::vector<ResourceRecord> resources = MakeResources(listings);
+  ASSERT_FALSE(resources.empty());
+
+  TemporaryFolder folder;
+  const int16_t file =
+      MacOpenResFile(folder.Write("own.rsrc", PackMacBinary("own", PackResourceFork(resources))).c_str());
+  ASSERT_GT(file, 0);
+  for (const ResourceRecord& resource : resources) {
+    const FWResourceBuffer found(resource.type, resource.id);
+    EXPECT_EQ(std::string(found.GetData(), found.GetData() + found.GetSize()), resource.bytes) << resource.id;
+    if (resource.type != FourCC("argb")) continue;
+    DiskImage* image = DiskImage::GetImage(resource.id, resource.type);
+    EXPECT_TRUE(image && image->HasBitmap()) << resource.id;
+    DiskImage::ReleaseImage(image);
+  }
+  MacCloseResFile(file);
+}

@@ -1,0 +1,165 @@
+#include <png.h>
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <map>
+
+#include "common/byte_writer.h"
+#include "tools/resource_builder/kinds.h"
+
+namespace resource_builder {
+
+namespace {
+
+struct Picture {
+  uint32_t width = 0, height = 0;
+  std::vector<uint32_t> pixels;  // 0xAARRGGBB, row by row from the top
+};
+
+}  // namespace
+
+static Picture ReadPng(const SourceLine& line, const std::string& path) {
+  png_image image = {};
+  image.version = PNG_IMAGE_VERSION;
+  Picture picture;
+  if (png_image_begin_read_from_file(&image, path.c_str())) {
+    image.format = PNG_FORMAT_BGRA;  // as the machine stores our words
+    picture = {image.width, image.height, std::vector<uint32_t>(size_t(image.width) * image.height)};
+    png_image_finish_read(&image, nullptr, picture.pixels.data(), 0, nullptr);
+  }
+  if (PNG_IMAGE_FAILED(image)) throw SourceError(line, path + ": " + image.message);
+  return picture;
+}
+
+static uint32_t ReadColor(const SourceLine& line, const std::string& text) {
+  if (text == "clear") return 0;
+  uint32_t color = 0;
+  const char* end = text.data() + text.size();
+  if ((text.size() != 6 && text.size() != 8) || std::from_chars(text.data(), end, color, 16).ptr != end) {
+    throw SourceError(line, "a colour is RRGGBB, AARRGGBB or \"clear\"");
+  }
+  return text.size() == 6 ? 0xFF000000 | color : color;
+}
+
+// `readOther` gets the settings that are not colours.
+template <class ReadOther>
+static Picture ReadCharacters(const ResourceSource& source, ReadOther readOther) {
+  std::map<char, uint32_t> colors;
+  Picture picture;
+  for (const SourceLine& line : source.lines) {
+    std::string name, value;
+    if (ReadSetting(line, name, value)) {
+      if (name.size() == 1) {
+        colors[name[0]] = ReadColor(line, value);
+      } else {
+        readOther(line, name, value);
+      }
+      continue;
+    }
+    if (picture.height++ == 0) picture.width = uint32_t(line.text.size());
+    if (line.text.size() != picture.width) throw SourceError(line, "the row is not as long as the first one");
+    for (const char character : line.text) {
+      const auto color = colors.find(character);
+      if (color == colors.end()) {
+        throw SourceError(line, std::string("the character ") + character + " has no colour");
+      }
+      picture.pixels.push_back(color->second);
+    }
+  }
+  if (picture.height == 0) throw SourceError(source.heading, "the picture has no rows");
+  return picture;
+}
+
+// A control byte c up to 127 is followed by one pixel that stands for c + 1 equal ones, a higher one by
+// c - 127 different pixels.
+static void AddRuns(ByteWriter& bytes, const std::vector<uint32_t>& pixels) {
+  constexpr ptrdiff_t kLongestRun = 128;
+  for (auto run = pixels.begin(); run != pixels.end();) {
+    const auto limit = run + std::min(kLongestRun, pixels.end() - run);
+    auto end = std::find_if(run, limit, [run](uint32_t pixel) { return pixel != *run; });
+    if (end - run > 1) {
+      bytes.Add(uint8_t(end - run - 1), *run);
+    } else {
+      end = std::adjacent_find(run, limit);
+      bytes.Add(uint8_t(end - run + 127));
+      std::for_each(run, end, [&bytes](uint32_t pixel) { bytes.Add(pixel); });
+    }
+    run = end;
+  }
+}
+
+std::string MakePicture(const ResourceSource& source) {
+  std::string name, value;
+  const bool isFile = source.lines.size() == 1 && ReadSetting(source.lines[0], name, value) && name == "file";
+  const Picture picture =
+      isFile
+          ? ReadPng(source.lines[0], FilePath(source, value))
+          : ReadCharacters(source, [](const SourceLine& line, const std::string& other, const std::string&) {
+              throw SourceError(line, "\"" + other + "\" is not known here");
+            });
+  ByteWriter bytes;
+  bytes.Add(picture.width, picture.height);
+  AddRuns(bytes, picture.pixels);
+  return bytes.Content();
+}
+
+// The colour cursor record, its pixel map, the pixels as a byte each, and their colours.
+std::string MakeCursor(const ResourceSource& source) {
+  constexpr uint32_t kSide = 16, kMapPlace = 96, kPixelsPlace = kMapPlace + 50,
+                     kColorsPlace = kPixelsPlace + kSide * kSide;
+  uint16_t column = 0, row = 0;
+  bool hasHotSpot = false;
+  const Picture picture =
+      ReadCharacters(source, [&](const SourceLine& line, const std::string& name, const std::string& value) {
+        const std::vector<Word> words = ReadWords({line.place, value});
+        if (name != "hot spot" || words.size() != 2) {
+          throw SourceError(line, "a cursor has a \"hot spot = COLUMN ROW\"");
+        }
+        column = uint16_t(ReadNumber(line, words[0].text, 0, kSide - 1));
+        row = uint16_t(ReadNumber(line, words[1].text, 0, kSide - 1));
+        hasHotSpot = true;
+      });
+  if (!hasHotSpot) throw SourceError(source.heading, "the cursor has no hot spot");
+  if (picture.width != kSide || picture.height != kSide) {
+    throw SourceError(source.heading, "a cursor has 16 rows of 16 characters");
+  }
+
+  // Where a cursor is clear, white leaves the screen as it is.
+  std::vector<uint32_t> colors = {0xFFFFFFFF};
+  std::string pixels;
+  std::array<uint16_t, kSide> blackBits = {}, maskBits = {};
+  for (uint32_t i = 0; i < kSide * kSide; ++i) {
+    const uint32_t pixel = picture.pixels[i], alpha = pixel >> 24;
+    if (alpha != 0 && alpha != 255) throw SourceError(source.heading, "a cursor has no half-clear colours");
+    const uint32_t color = alpha == 0 ? colors[0] : pixel;
+    const auto known = std::ranges::find(colors, color);
+    pixels += char(known - colors.begin());
+    if (known == colors.end()) colors.push_back(color);
+    const auto bit = uint16_t(0x8000 >> i % kSide);
+    if (alpha != 0) maskBits[i / kSide] |= bit;
+    if ((color >> 8 & 0xFF) < 128) blackBits[i / kSide] |= bit;  // green is most of the brightness
+  }
+
+  ByteWriter bytes;
+  bytes.Add(uint16_t(0x8001), kMapPlace, kPixelsPlace, 0, uint16_t(0), 0);
+  for (const uint16_t bits : blackBits) bytes.Add(bits);
+  for (const uint16_t bits : maskBits) bytes.Add(bits);
+  bytes.Add(row, column, 0, 0);
+
+  constexpr uint16_t kBitsPerPixel = 8;
+  constexpr uint32_t kPixelsPerInch = 72 << 16;
+  bytes.Add(0, uint16_t(0x8000 | kSide), uint16_t(0), uint16_t(0), uint16_t(kSide), uint16_t(kSide));
+  bytes.Add(uint16_t(0), uint16_t(0), 0, kPixelsPerInch, kPixelsPerInch);
+  bytes.Add(uint16_t(0), kBitsPerPixel, uint16_t(1), kBitsPerPixel, 0, kColorsPlace, 0);
+  bytes.AddText(pixels);
+
+  bytes.Add(0, uint16_t(0), uint16_t(colors.size() - 1));
+  for (size_t i = 0; i < colors.size(); ++i) {
+    bytes.Add(uint16_t(i));
+    for (const int shift : {16, 8, 0}) bytes.Add(uint16_t((colors[i] >> shift & 0xFF) * 0x101));
+  }
+  return bytes.Content();
+}
+
+}  // namespace resource_builder

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+
+#include "zavuv/path.h"
+
+// The folder that plug-ins are told to be at home in.
+class HomeDirectory : public Zavuv::FS_Path {
+ public:
+  explicit HomeDirectory(const Zavuv::FS_Path& path) : FS_Path(path) {}
+  ~HomeDirectory();  // the current one leaves none behind
+  HomeDirectory(const HomeDirectory&) = delete;
+};
+
+void SetHomeDirectory(HomeDirectory* directory);
+HomeDirectory* GetHomeDirectory();  // null when there is none
+
+// The modifier keys of an event, as plug-ins get them.
+int32_t ConvertMacModifiers(uint16_t modifiers);
