@@ -208,21 +208,21 @@ bool CopyOpenFile(int file, const char* to, bool replaces) {
   return false;
 }
 
-namespace {
-
-bool MoveAcrossDevices(const char* from, const char* to) {
+bool MoveAcrossDevices(const char* from, const char* to, bool replaces) {
   const int source = OpenFile(from, FileAccess::read);
   if (source == kNoFile) return false;
-  const bool moved = CopyOpenFile(source, to, true) && unlink(from) == 0;
+  const bool copied = CopyOpenFile(source, to, replaces);
+  const bool moved = copied && unlink(from) == 0;
+  const int reason = errno;
+  if (copied && !moved && !replaces) unlink(to);
   CloseFile(source);
+  errno = reason;
   return moved;
 }
 
-}  // namespace
-
 bool MoveFile(const char* from, const char* to) {
   if (!FileExists(from)) return false;
-  return rename(from, to) == 0 || (errno == EXDEV && MoveAcrossDevices(from, to));
+  return rename(from, to) == 0 || (errno == EXDEV && MoveAcrossDevices(from, to, true));
 }
 
 int64_t FreeDiskSpace(const char* folder) {

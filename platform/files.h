@@ -45,7 +45,8 @@ bool RenameToFreeName(const char* from, const char* to);  // files and folders, 
 
 // With its rights and its time. Nobody ever meets half a copy.
 bool CopyOpenFile(int file, const char* to, bool replaces);
-int64_t FreeDiskSpace(const char* folder);  // -1 on failure
+bool MoveAcrossDevices(const char* from, const char* to, bool replaces);  // a file, by way of a copy
+int64_t FreeDiskSpace(const char* folder);                                // -1 on failure
 
 // Scenes come from systems that ignore case in file names: the existing file whose path differs from this one
 // only in the case of letters, or an empty text.

@@ -176,22 +176,11 @@ bool WithFile(const char* path, FileAccess access, Operation operation) {
   return done;
 }
 
-bool MoveAcrossDevices(int file, const char* from, const char* to) {
-  if (!CopyOpenFile(file, to, false)) return false;
-  if (unlink(from) == 0) return true;
-  const int reason = errno;
-  unlink(to);
-  errno = reason;
-  return false;
-}
-
 }  // namespace
 
 FileError MoveToFreeName(const char* from, const char* to) {
   return TryBetween(from, to, [=] {
-    return RenameToFreeName(from, to) || (errno == EXDEV && WithFile(from, FileAccess::read, [=](int file) {
-                                            return MoveAcrossDevices(file, from, to);
-                                          }));
+    return RenameToFreeName(from, to) || (errno == EXDEV && MoveAcrossDevices(from, to, false));
   });
 }
 

@@ -195,6 +195,9 @@ TEST(Text, EditsBuffers) {
   EXPECT_STREQ(buffer, "one seven three");
   EXPECT_EQ(length, 15);
   EXPECT_FALSE(FWReplaceFirst(buffer, &length, "", 0, "two", 3));
+  EXPECT_TRUE(FWReplaceFirst(buffer, &length, "nine!", 5, "three", 5));  // at the very end
+  EXPECT_STREQ(buffer, "one seven nine!");
+  EXPECT_TRUE(FWReplaceFirst(buffer, &length, "three", 5, "nine!", 5));
   FWInsertChars(buffer, length + 1, ">>", 2);
   EXPECT_STREQ(buffer, ">>one seven three");
   FWDeleteChars(buffer, length + 1, 2);
