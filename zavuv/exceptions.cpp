@@ -5,7 +5,7 @@
 #include <string>
 #include <system_error>
 
-#include "framework/foundation/desktop_hooks.h"
+#include "framework/foundation/text/desktop_hooks.h"
 
 namespace Zavuv {
 

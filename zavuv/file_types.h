@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "framework/foundation/strings.h"
+#include "framework/foundation/text/strings.h"
 
 // Which extensions the files of a four-character type have, and which program made them. Extensions stand
 // without their dot and in lower case.

@@ -3,7 +3,7 @@
 #include <atomic>
 #include <chrono>
 
-#include "framework/foundation/text.h"
+#include "framework/foundation/text/text.h"
 #include "platform/files.h"
 #include "platform/folders.h"
 

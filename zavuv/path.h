@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "framework/foundation/strings.h"
+#include "framework/foundation/text/strings.h"
 
 namespace Zavuv {
 

@@ -1,6 +1,6 @@
 #include "zavuv/safe_file.h"
 
-#include "framework/foundation/backup_name.h"
+#include "framework/foundation/text/backup_name.h"
 
 namespace Zavuv {
 

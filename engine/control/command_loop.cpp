@@ -6,6 +6,7 @@
 #include "common/four_char_code.h"
 #include "engine/control/control_header.h"
 #include "engine/frame/frame_render.h"
+#include "engine/lighting/shadow_buffers/shadow_buffers.h"
 #include "engine/maps/map_cache.h"
 #include "engine/maps/page_cache.h"
 #include "engine/output/effect_sink.h"
@@ -19,7 +20,6 @@
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/run_state.h"
 #include "engine/runtime/status_panel.h"
-#include "engine/shading/shadow_buffers.h"
 #include "platform/system.h"
 
 namespace engine {

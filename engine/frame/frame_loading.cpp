@@ -4,11 +4,10 @@
 #include <utility>
 
 #include "common/four_char_code.h"
-#include "engine/frame/control_fields.h"
 #include "engine/frame/frame_preparation.h"
 #include "engine/frame/frame_settings.h"
-#include "engine/frame/light_reader.h"
-#include "engine/lighting/environment.h"
+#include "engine/lighting/light_reader.h"
+#include "engine/lighting/surroundings.h"
 #include "engine/output/render_layers.h"
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/frame_state.h"
@@ -16,6 +15,7 @@
 #include "engine/runtime/rounding.h"
 #include "engine/runtime/run_state.h"
 #include "engine/runtime/vector_math.h"
+#include "engine/scene/control_fields.h"
 #include "engine/scene/sized_records.h"
 
 namespace engine {

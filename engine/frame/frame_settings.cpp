@@ -4,13 +4,13 @@
 #include <cmath>
 #include <numbers>
 
-#include "engine/frame/control_fields.h"
 #include "engine/frame/frame_preparation.h"
 #include "engine/frame/frame_render.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/gamma_tables.h"
 #include "engine/runtime/rectangles.h"
 #include "engine/runtime/run_state.h"
+#include "engine/scene/control_fields.h"
 
 namespace engine {
 

@@ -2,10 +2,10 @@
 #include <cmath>
 
 #include "common/four_char_code.h"
-#include "engine/frame/control_fields.h"
 #include "engine/frame/frame_loading.h"
 #include "engine/plugins/plugin_runner.h"
 #include "engine/runtime/frame_state.h"
+#include "engine/scene/control_fields.h"
 #include "engine/scene/geometry_file.h"
 #include "engine/scene/group_records.h"
 #include "engine/scene/sized_records.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/four_char_code.h"
+#include "engine/lighting/shadow_buffers/shadow_buffers.h"
 #include "engine/maps/map_loading.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
@@ -12,7 +13,6 @@
 #include "engine/scene/light_record.h"
 #include "engine/shading/map_walk.h"
 #include "engine/shading/sample_neighbors.h"
-#include "engine/shading/shadow_buffers.h"
 
 namespace engine {
 

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "engine/lighting/light_contribution.h"
+#include "engine/lighting/shadow_buffers/shadow_filter.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/vector_math.h"
-#include "engine/shading/light_contribution.h"
-#include "engine/shading/shadow_filter.h"
 
 namespace engine {
 

@@ -6,9 +6,9 @@
 #include <utility>
 
 #include "common/four_char_code.h"
+#include "engine/lighting/shadow_buffers/shadow_buffers.h"
 #include "engine/media/texel_formats.h"
 #include "engine/output/pixel_kinds.h"
-#include "engine/shading/shadow_buffers.h"
 
 namespace engine {
 

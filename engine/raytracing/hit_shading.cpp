@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/lighting/light_contribution.h"
+#include "engine/lighting/visible_light/visible_light.h"
 #include "engine/raytracing/hit_maps.h"
 #include "engine/raytracing/hit_setup.h"
 #include "engine/raytracing/ray_tracer.h"
@@ -13,8 +15,6 @@
 #include "engine/shading/background_colors.h"
 #include "engine/shading/effect_rows.h"
 #include "engine/shading/illumination.h"
-#include "engine/shading/light_contribution.h"
-#include "engine/shading/visible_light.h"
 
 namespace engine {
 

@@ -5,7 +5,7 @@
 
 #include "common/four_char_code.h"
 #include "engine/lighting/caustics.h"
-#include "engine/raytracing/bsp_tree.h"
+#include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/scene/light_record.h"

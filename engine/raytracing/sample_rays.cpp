@@ -4,12 +4,12 @@
 #include <cmath>
 #include <vector>
 
-#include "engine/raytracing/bsp_tree.h"
 #include "engine/raytracing/hit_shading.h"
 #include "engine/raytracing/inside_lists.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/sample_cells.h"
 #include "engine/raytracing/secondary_rays.h"
+#include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/group_records.h"
 #include "engine/scene/light_record.h"

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/raytracing/bsp_tree.h"
 #include "engine/raytracing/hit_shading.h"
 #include "engine/raytracing/inside_lists.h"
 #include "engine/raytracing/ray_tracer.h"
+#include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/vector_math.h"
 

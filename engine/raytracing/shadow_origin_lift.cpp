@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "engine/raytracing/bsp_tree.h"
 #include "engine/raytracing/inside_lists.h"
 #include "engine/raytracing/shadow_steps.h"
+#include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/runtime/vector_math.h"
 
 namespace engine {

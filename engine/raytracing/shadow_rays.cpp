@@ -1,10 +1,10 @@
 #include "engine/raytracing/shadow_rays.h"
 
-#include "engine/raytracing/bsp_tree.h"
 #include "engine/raytracing/hit_shading.h"
 #include "engine/raytracing/inside_lists.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/shadow_steps.h"
+#include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/runtime/vector_math.h"
 
 namespace engine {

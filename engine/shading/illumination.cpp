@@ -1,5 +1,6 @@
 #include "engine/shading/illumination.h"
 
+#include "engine/lighting/light_contribution.h"
 #include "engine/lighting/light_queries.h"
 #include "engine/maps/reflection_maps.h"
 #include "engine/runtime/color_math.h"
@@ -7,7 +8,6 @@
 #include "engine/runtime/run_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/group_records.h"
-#include "engine/shading/light_contribution.h"
 
 namespace engine {
 

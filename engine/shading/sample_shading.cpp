@@ -3,7 +3,7 @@
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
-#include "engine/shading/facet_shading.h"
+#include "engine/shading/facet_preparation.h"
 #include "engine/shading/sample_defaults.h"
 #include "engine/shading/sample_maps.h"
 #include "engine/shading/sample_result.h"

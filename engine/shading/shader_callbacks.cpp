@@ -1,7 +1,7 @@
+#include "engine/lighting/light_contribution.h"
 #include "engine/raytracing/sample_rays.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/frame_state.h"
-#include "engine/shading/light_contribution.h"
 #include "engine/shading/shader_state.h"
 
 // What a shader asks during its call. A light cursor is the next light, and null at either end of the list.

@@ -3,8 +3,8 @@
 #include "engine/runtime/band_progress.h"
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/error_state.h"
-#include "engine/shading/facet_shading.h"
-#include "engine/shading/shading_variants.h"
+#include "engine/shading/facet_preparation.h"
+#include "engine/shading/facet_samples.h"
 #include "engine/shading/visible_glow.h"
 
 namespace engine {

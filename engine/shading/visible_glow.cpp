@@ -1,10 +1,10 @@
 #include "engine/shading/visible_glow.h"
 
+#include "engine/lighting/visible_light/visible_light.h"
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/progress.h"
 #include "engine/shading/pixel_fragment.h"
-#include "engine/shading/visible_light.h"
 #include "engine/surfaces/projection.h"
 
 namespace engine {

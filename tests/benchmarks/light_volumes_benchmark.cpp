@@ -3,9 +3,9 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "engine/lighting/visible_light/light_volumes.h"
 #include "engine/runtime/shared_tables.h"
 #include "engine/runtime/vector_math.h"
-#include "engine/shading/light_volumes.h"
 #include "tests/support/resident_shadow.h"
 
 namespace engine {

@@ -3,7 +3,7 @@
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/gamma_tables.h"
 #include "engine/scene/light_record.h"
-#include "engine/shading/facet_shading.h"
+#include "engine/shading/facet_preparation.h"
 #include "engine/shading/sample_shading.h"
 
 using namespace engine;

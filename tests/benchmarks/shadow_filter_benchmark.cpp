@@ -5,10 +5,10 @@
 #include <random>
 #include <vector>
 
+#include "engine/lighting/shadow_buffers/shadow_filter.h"
 #include "engine/runtime/shared_tables.h"
 #include "engine/scene/group_records.h"
 #include "engine/scene/light_record.h"
-#include "engine/shading/shadow_filter.h"
 #include "tests/support/resident_shadow.h"
 
 namespace engine {

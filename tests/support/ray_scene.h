@@ -7,8 +7,8 @@
 #include <memory>
 #include <vector>
 
-#include "engine/raytracing/bsp_tree.h"
 #include "engine/raytracing/ray_tracer.h"
+#include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/gamma_tables.h"

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "framework/foundation/desktop_hooks.h"
+#include "framework/foundation/text/desktop_hooks.h"
 
 namespace test_support {
 

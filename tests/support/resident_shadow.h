@@ -2,8 +2,8 @@
 
 #include <cstring>
 
+#include "engine/lighting/shadow_buffers/shadow_settings.h"
 #include "engine/runtime/vector_math.h"
-#include "engine/shading/shadow_settings.h"
 #include "tests/support/resident_map.h"
 
 namespace engine {

@@ -4,8 +4,8 @@
 #include <filesystem>
 
 #include "common/four_char_code.h"
-#include "framework/foundation/disk_image.h"
-#include "framework/foundation/resources.h"
+#include "framework/foundation/resources/disk_image.h"
+#include "framework/foundation/resources/resources.h"
 #include "tests/support/stored_bytes.h"
 #include "tests/support/temporary_folder.h"
 #include "tools/resource_builder/listing.h"

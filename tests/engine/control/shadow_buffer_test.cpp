@@ -2,13 +2,13 @@
 #include <cstring>
 #include <vector>
 
+#include "engine/lighting/shadow_buffers/shadow_buffers.h"
 #include "engine/maps/page_cache.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/run_state.h"
 #include "engine/runtime/vector_math.h"
-#include "engine/shading/shadow_buffers.h"
 #include "examples/scene_writer/targa.h"
 #include "tests/engine/control/picture_of.h"
 

@@ -1,7 +1,7 @@
+#include "engine/lighting/shadow_buffers/shadow_settings.h"
+#include "engine/lighting/visible_light/light_volumes.h"
 #include "engine/scene/group_records.h"
 #include "engine/scene/light_record.h"
-#include "engine/shading/light_volumes.h"
-#include "engine/shading/shadow_settings.h"
 #include "tests/engine/frame/scene_fixture.h"
 #include "tests/support/shadow_buffer_file.h"
 

@@ -4,8 +4,8 @@
 #include <limits>
 #include <set>
 
+#include "engine/lighting/shadow_buffers/shadow_buffers.h"
 #include "engine/output/pixel_sampling.h"
-#include "engine/shading/shadow_buffers.h"
 #include "tests/engine/maps/map_files.h"
 
 namespace engine {

@@ -4,9 +4,9 @@
 
 #include <cmath>
 
+#include "engine/lighting/visible_light/light_volumes.h"
 #include "engine/raytracing/sample_rays.h"
 #include "engine/runtime/run_state.h"
-#include "engine/shading/light_volumes.h"
 #include "engine/shading/sample_defaults.h"
 #include "tests/support/ray_scene.h"
 

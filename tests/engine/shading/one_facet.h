@@ -12,7 +12,7 @@
 #include "engine/runtime/run_state.h"
 #include "engine/scene/light_record.h"
 #include "engine/shading/band_record.h"
-#include "engine/shading/facet_shading.h"
+#include "engine/shading/facet_preparation.h"
 #include "engine/shading/sample_shading.h"
 
 namespace engine {

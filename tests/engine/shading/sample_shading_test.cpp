@@ -2,8 +2,8 @@
 
 #include <cmath>
 
+#include "engine/lighting/shadow_buffers/shadow_settings.h"
 #include "engine/scene/packed_color.h"
-#include "engine/shading/shadow_settings.h"
 #include "engine/surfaces/projection.h"
 #include "tests/engine/shading/one_facet.h"
 

@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "engine/shading/light_volumes.h"
+#include "engine/lighting/visible_light/light_volumes.h"
 #include "tests/engine/shading/shaded_band.h"
 
 // Stands in for the engine's light volumes.

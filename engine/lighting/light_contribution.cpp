@@ -1,0 +1,179 @@
+#include "engine/lighting/light_contribution.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/lighting/light_queries.h"
+#include "engine/lighting/shadow_buffers/shadow_filter.h"
+#include "engine/raytracing/ray_tracer.h"
+#include "engine/raytracing/shadow_rays.h"
+#include "engine/runtime/frame_state.h"
+#include "engine/runtime/vector_math.h"
+
+namespace engine {
+
+static bool IsMirroredOrRefracted(uint32_t rayKind) { return rayKind == 3 || rayKind == 4; }
+
+bool LightActiveInPass(const LightRec& light) {
+  switch ((light.flags2 & kLightPassMode) >> 6) {
+    case 1:
+      return true;
+    case 2:
+      return !frame.gathering;
+    case 3:
+      return frame.gathering;
+    case 4:
+      return frame.globalIllumination && !frame.gathering && IsMirroredOrRefracted(RaytCurrentRayKind());
+    default:
+      return false;
+  }
+}
+
+// The light goes on through the sample's body.
+static bool LightsThroughBody(const ShadingSampleRec& sample, const LightRec& light) {
+  return sample.flags & kFeatureVolume && light.flags & kLightRayTracedShadows &&
+         light.flags2 & kLightTranslucency && !light.map;
+}
+
+// The smallest cosine at which the light still counts: light from behind has a negative one.
+static float CosineThreshold(const ShadingSampleRec& sample, const LightRec& light) {
+  if (LightsThroughBody(sample, light)) return -1;
+  const bool needsFront = light.map && light.flags & kLightShadowBuffer;
+  return sample.flags & kFeatureTranslucency && !needsFront ? -1 : 0;
+}
+
+static bool IsSameQuestion(const LightSampleState& state, const ShadingSampleRec& sample, const Vec3& normal,
+                           float threshold) {
+  return state.facet == sample.facet && state.column == sample.sampleColumn &&
+         state.row == sample.sampleRow && state.point == sample.point && state.normal == normal &&
+         state.threshold <= threshold && !frame.gathering;
+}
+
+static void KeepQuestion(LightSampleState& state, const ShadingSampleRec& sample, const Vec3& normal,
+                         float threshold) {
+  state.facet = sample.facet;
+  state.column = sample.sampleColumn;
+  state.row = sample.sampleRow;
+  state.point = sample.point;
+  state.normal = normal;
+  state.threshold = threshold;
+  state.mapApplied = false;
+}
+
+static bool IsLitFromAfar(LightRec& light, const Vec3& normal, float threshold) {
+  LightSampleState& state = light.sample;
+  Vec3FromPoint(state.direction, light.direction);
+  state.cosine = Vec3Dot(normal, state.direction);
+  return state.cosine > 0 || threshold < 0;
+}
+
+// Of a line light, the point nearest to the sample.
+static Point ShiningPoint(const LightRec& light, const Point& point) {
+  if (!(light.flags & kLightLine)) return light.position;
+  // The axis points from the aim point, where the line ends, back to the light.
+  Point offset;
+  const double way = std::clamp<double>(PointDot(PointSubtract(offset, light.position, point), light.axis), 0,
+                                        light.axisLength);
+  PointScale(offset, light.axis, way);
+  return PointSubtract(offset, light.position, offset);
+}
+
+// What cone and distance leave of the light.
+static float Attenuation(const LightRec& light, const Vec3& direction, double distance) {
+  float rest = 1;
+  if (light.flags & kLightSpot) {
+    rest = ShdwSpotCone(light, direction);
+    if (rest <= 0) return 0;
+  }
+  if (light.flags2 & kLightInverseSquare) {
+    rest = float(rest * light.inverseSquareReference / (distance * distance));
+  }
+  if (light.flags & kLightRange) rest *= ShdwDistanceFalloff(light, distance);
+  return rest;
+}
+
+static bool IsLitFromNearby(const ShadingSampleRec& sample, LightRec& light, const Vec3& normal,
+                            float threshold) {
+  // A sample this near lies on the light itself, which has no direction there.
+  constexpr double kTouching = 1e-12;
+
+  LightSampleState& state = light.sample;
+  Point toLight;
+  Vec3 way;
+  Vec3FromPoint(way, PointSubtract(toLight, ShiningPoint(light, sample.point), sample.point));
+  const double distance = PointLength(PointFromVec3(way));
+  const float facing = Vec3Dot(normal, way);
+  if (distance < kTouching || (facing <= 0 && threshold == 0)) return false;
+
+  const float divisor = float(distance);
+  state.direction = {way.x / divisor, way.y / divisor, way.z / divisor};
+  state.cosine = facing / divisor;
+  state.factor = Attenuation(light, state.direction, distance);
+  return state.factor > 0;
+}
+
+bool PassesRayShadows(ShadingSampleRec& sample, LightRec& light) {
+  if (!LightsThroughBody(sample, light)) return RaytShadowTest(sample, light);
+  return TraceLightShadow(sample, light, sample.flags & kFeatureTranslucency ? -1 : 0);
+}
+
+static bool PassesShadows(ShadingSampleRec& sample, LightRec& light) {
+  if (!(sample.flags & kFeatureShadows)) return true;
+  LightSampleState& state = light.sample;
+  if (light.flags & kLightShadowBuffer) {
+    return ShdoApplyShadow(sample, *light.shadow, state.factor, state.color);
+  }
+  return !(light.flags & kLightRayTracedShadows) || PassesRayShadows(sample, light);
+}
+
+bool LightContribution(ShadingSampleRec& sample, LightRec& light, const Vec3& normal) {
+  LightSampleState& state = light.sample;
+  if (!LightActiveInPass(light)) {
+    state.color = {};
+    state.lit = 0;
+    return false;
+  }
+  const float threshold = CosineThreshold(sample, light);
+  if (IsSameQuestion(state, sample, normal, threshold)) return state.lit && threshold <= state.cosine;
+  KeepQuestion(state, sample, normal, threshold);
+  state.lit = 0;
+
+  constexpr uint32_t kWithoutEffect = kLightNoDiffuse | kLightNoSpecular;
+  if (ShdwLightExcludedFromGroup(*sample.group, light)) return false;
+  if ((light.flags & kWithoutEffect) == kWithoutEffect) return false;
+
+  state.factor = 1;
+  state.color = light.color;
+  const bool isFaced = light.flags & kLightParallel ? IsLitFromAfar(light, normal, threshold)
+                                                    : IsLitFromNearby(sample, light, normal, threshold);
+  state.lit = isFaced && PassesShadows(sample, light);
+  return state.lit;
+}
+
+// How far the fog has closed, from its start (0) to its end (1).
+static float FogProgress(float share) {
+  switch (frame.environment.fogKind) {
+    case 1:
+      return std::min(share, 1.0f);
+    case 2:
+      return 1 - std::exp(-share);
+    case 3:
+      return share < 1 ? std::pow(share, 1 - share) : 1;
+    case 4:
+      return share < 1 ? std::sqrt(1 - (1 - share) * (1 - share)) : 1;
+    default:
+      return share;
+  }
+}
+
+float FogAmount(float distance) {
+  const Environment& environment = frame.environment;
+  const float depth = distance - environment.fogStart;
+  if (depth <= 0) return environment.fogStartAmount;
+  // Fog without a length is a wall.
+  const float progress =
+      environment.fogEnd > environment.fogStart ? FogProgress(depth * environment.fogInverseLength) : 1;
+  return environment.fogStartAmount + environment.fogAmountRange * progress;
+}
+
+}  // namespace engine

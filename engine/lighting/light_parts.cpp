@@ -1,0 +1,171 @@
+#include "engine/lighting/light_parts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "common/four_char_code.h"
+#include "engine/lighting/light_map.h"
+#include "engine/lighting/light_volume_reader.h"
+#include "engine/lighting/shadow_settings_reader.h"
+#include "engine/runtime/frame_state.h"
+#include "engine/runtime/run_state.h"
+#include "engine/runtime/vector_math.h"
+#include "engine/scene/control_fields.h"
+#include "engine/scene/sized_records.h"
+
+namespace engine {
+
+// ---- Chunks ----
+
+struct MissingChunk {
+  uint32_t id;
+  const char* feature;
+};
+constexpr MissingChunk kMissingChunks[] = {
+    {FourCC("AREA"), "use area lights"},
+    {FourCC("OPTM"), "use area lights"},
+    {FourCC("QDRP"), "use falloff curves of lights"},
+    {FourCC("PHMP"), "use photon maps"},
+    {FourCC("CSTD"), "use response curves of lights"},
+    {FourCC("RMAP"), "color lights with maps"},
+    {FourCC("RMMN"), "color lights with maps"},
+    {FourCC("SHAD"), "color lights with shaders"},
+};
+
+static void ReadChunk(uint32_t id, RecordReader in, LightRec& light) {
+  switch (id) {
+    case FourCC("PHOT"):
+      return in.Fields(light.causticStrength, light.causticDistance);
+    case FourCC("DSAT"):
+      return in.Fields(light.photonSaturation);
+    case FourCC("LFL2"):
+      in.Fields(light.flags3);
+      // Their groups leave the picture, and light it through photons.
+      if (light.flags3 & kLightOwnsGroups) ReportMissingFeature("light scenes with objects");
+  }
+}
+
+void ReadLightChunks(LightRec& light) {
+  constexpr int64_t kHeaderSize = 8;
+  const int64_t length = BfioReadLong(control.file);
+  const int64_t end = BfioTell(control.file) + length;
+  const auto bytesLeft = [=] { return end - BfioTell(control.file); };
+  while (!errors.AbortFlag && bytesLeft() >= kHeaderSize) {
+    const uint32_t id = BfioReadLong(control.file);
+    const MissingChunk* missing = std::ranges::find(kMissingChunks, id, &MissingChunk::id);
+    if (missing != std::end(kMissingChunks)) return ReportMissingFeature(missing->feature);
+    const uint32_t size = BfioReadLong(control.file);
+    if (size > bytesLeft()) break;
+    ReadChunk(id, RecordReader(control.file, size), light);
+  }
+  BfioSeek(control.file, end);
+}
+
+// ---- Parts that describe the light itself ----
+
+// A negative range stands for a light that falls off with the square of the distance, and has its full
+// strength at that range.
+static void ReadRange(LightRec& light) {
+  ReadField(light.range);
+  if (light.range > 0) {
+    light.inverseRange = 1 / light.range;
+    return;
+  }
+  light.flags &= ~kLightRange;
+  if (light.range == 0) return;
+  light.flags2 |= kLightInverseSquare;
+  light.inverseSquareReference = light.range * light.range;
+}
+
+static void ReadShadowRange(LightRec& light) {
+  float range;
+  ReadField(range);
+  if (range > 0) {
+    light.shadowRange = range;
+    light.inverseShadowRange = 1 / range;
+  } else {
+    light.flags &= ~kLightShadowRange;
+  }
+}
+
+static void ReadDisc(LightRec& light) {
+  float radius;
+  uint16_t grid, unused;
+  ReadFields(radius, grid, unused);
+  if (radius > 0 && grid != 0 && !(light.flags & kLightParallel)) {
+    light.radius = radius;
+    light.sampleGrid = grid;
+    light.sampleGridStep = 2.0f / grid;
+  } else {
+    light.flags &= ~kLightSampledShadows;
+  }
+}
+
+static void ReadTranslucency(LightRec& light) {
+  uint16_t isOn;
+  ReadField(isOn);
+  if (isOn) light.flags2 |= kLightTranslucency;
+}
+
+// Light fades from the inner cone to the outer one. An exponent below 1 shapes the dark end, by its
+// reciprocal. A cone that shows in the air is narrower than half of the space.
+static void ReadCone(LightRec& light) {
+  constexpr double kWidestVisible = 179.9 / 360 * std::numbers::pi;
+  float outer, inner, exponent;
+  ReadFields(outer, inner, exponent);
+  double angle = outer * frame.camera.angleFactor;
+  if (light.flags & (kLightVolume | kLightGlow)) angle = std::min(angle, kWidestVisible);
+  light.outerCosine = float(std::cos(angle));
+  light.innerCosine = float(std::cos(std::min(inner * frame.camera.angleFactor, angle)));
+  if (exponent != 1) light.flags2 |= kLightConeShaped;
+  if (exponent >= 1) light.flags2 |= kLightConeSoft;
+  light.coneExponent = exponent >= 1 ? exponent : 1 / exponent;
+}
+
+static void ReadAimPoint(LightRec& light) {
+  float x, y, z;
+  ReadFields(x, y, z);
+  if (light.flags & kLightParallel) return;
+  const double* reference = light.values;
+  Point aim = {reference[0] + x, reference[1] + y, reference[2] + z};
+  TransformPoint4d(aim.x, aim.y, aim.z, frame.camera.world);
+  PointSubtract(light.axis, light.position, aim);
+  const double length = PointLength(light.axis);
+  light.axisLength = float(length);
+  light.flags |= kLightNoSpecular;
+  if (length > 0) {
+    PointScale(light.axis, light.axis, 1 / length);
+  } else {
+    light.flags &= ~kLightLine;
+  }
+}
+
+void ReadLightParts(LightRec& light) {
+  const uint32_t flags = light.flags;
+  constexpr int64_t kUnusedSize = 6 * 4;
+  if (flags & kLightRange) ReadRange(light);
+  if (flags & kLightShadowRange) ReadShadowRange(light);
+  if (flags & kLightSampledShadows) ReadDisc(light);
+  if (flags & kLightRayTracedShadows) ReadTranslucency(light);
+  if (flags & (kLightSpot | kLightParallel)) BfioSkip(control.file, kUnusedSize);
+  if (flags & kLightSpot) ReadCone(light);
+  if (flags & kLightVolume) ReadLightVolume(light);
+  if (flags & kLightGlow) ReadLightGlow(light);
+  if (flags & kLightShadowBuffer) ReadShadowSettings(light);
+  if (flags & kLightProjectedMap) ReadLightMap(light);
+  if (flags & kLightLine) ReadAimPoint(light);
+}
+
+// A flare is not drawn for a light that the near plane cuts away, nor in the glow pass of a group.
+void ReadLensFlare(LightRec& light) {
+  constexpr int64_t kLibraryAndUnused = 2 * 4;
+  if (light.flags & kLightFlareScaled) BfioSkip(control.file, 4);
+  BfioSkip(control.file, kLibraryAndUnused);
+  OpenSizedRecord();  // steps over the plug-in's data
+  const bool isDrawn = !(light.flags2 & kLightAmbient) && run.animation.glowGroup == 0 &&
+                       light.position.z >= frame.camera.nearDistance;
+  if (isDrawn) ReportMissingFeature("draw lens flares");
+}
+
+}  // namespace engine

@@ -1,0 +1,50 @@
+#include <algorithm>
+
+#include "engine/lighting/light_contribution.h"
+#include "engine/raytracing/shadow_rays.h"
+#include "engine/runtime/color_math.h"
+
+namespace engine {
+
+// Scattered light keeps its colour, so that the surface's own has to cancel out.
+static float Reciprocal(float part) { return part > 0 ? 1 / part : 0; }
+
+// The longer its way through the volume, the more evenly light comes out of the dark side.
+static float ScatteredShare(const MaterialRec& material, const ShadingSampleRec::Translucency& way,
+                            float cosine) {
+  float even = std::min(material.scattering, 1.0f);
+  if (cosine > 0) return even;
+  if (way.sum > 0) {
+    const float depth = std::min(way.sum / float(way.count) / material.scatteringDepth, 1.0f);
+    even += (1 - even) * depth * depth * (3 - 2 * depth);
+  }
+  return even - cosine * (1 - even);
+}
+
+bool TraceLightShadow(ShadingSampleRec& sample, LightRec& light, float threshold) {
+  const MaterialRec& material = *sample.material;
+  const float opacity = sample.group->material.opacity;
+  const bool followsOpacity = material.flags & kMaterialVisibilityTranslucency;
+  const float transmission = followsOpacity ? 1 - opacity : material.volumeTransmission;
+
+  ShadingSampleRec::Translucency way;
+  sample.translucency = &way;
+  const bool arrives = RaytShadowTest(sample, light);
+  sample.translucency = nullptr;
+  if (!arrives) return false;
+
+  LightSampleState& state = light.sample;
+  const bool isInFront = threshold <= state.cosine;
+  if (transmission <= 0) return isInFront;
+  if (!(light.flags & kLightNoDiffuse)) {
+    const Color3& surface = material.surface;
+    const Color3 uncolored{Reciprocal(surface.red), Reciprocal(surface.green), Reciprocal(surface.blue)};
+    const float share = ScatteredShare(material, way, state.cosine) * (followsOpacity ? transmission : 1);
+    sample.ambientLight += state.color * uncolored * (state.factor * share);
+  }
+  if (state.cosine <= 0) return isInFront;
+  state.color *= followsOpacity ? opacity : std::max(1 / transmission - material.scattering, 0.0f);
+  return true;
+}
+
+}  // namespace engine

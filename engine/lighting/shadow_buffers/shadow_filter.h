@@ -1,0 +1,20 @@
+#pragma once
+
+#include "engine/lighting/shadow_buffers/shadow_settings.h"
+#include "engine/scene/shading_sample.h"
+
+// How much of a light with a shadow buffer reaches a sample.
+namespace engine {
+
+float ShdoShadowFraction(const ShadingSampleRec& sample, ShadowSettingsRec& settings);  // 1: all of it
+
+// Dims the light; false when nothing is left.
+bool ShdoApplyShadow(const ShadingSampleRec& sample, ShadowSettingsRec& settings, float& factor,
+                     Color3& color);
+
+// For each light, how the facet of three or four vertices lies in its buffer: its own samples are then
+// compared with its plane. With the test, a facet that turns its dark side to the eye counts from its nearest
+// corner.
+void ShdoFacetDepthPlanes(int vertexCount, const Point* vertices, bool facingTest);
+
+}  // namespace engine

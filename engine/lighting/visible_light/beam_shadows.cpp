@@ -1,0 +1,143 @@
+#include "engine/lighting/visible_light/beam_shadows.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "engine/lighting/shadow_buffers/depth_reader.h"
+#include "engine/runtime/vector_math.h"
+
+namespace engine {
+
+// ---- Texels ----
+
+static bool IsInverse(const LightRec& light) { return light.flags & kLightInverseVolumeShadows; }
+
+// Compares points with the texels that they fall on. The bias keeps a surface that the buffer sees out of its
+// own shadow.
+class TexelTest {
+ public:
+  explicit TexelTest(const LightRec& light)
+      : depths(*light.shadow),
+        bias(light.shadow->bias),
+        lastColumn(float(light.shadow->width - 1)),
+        lastRow(float(light.shadow->height - 1)),
+        isInverse(IsInverse(light)) {}
+
+  // Most of a march is waiting for texels. Without branches one needn't come before the next is asked for.
+  bool IsLit(const BufferPoint& point) {
+    const float stored = depths.At(TexelOf(point.x, lastColumn), TexelOf(point.y, lastRow));
+    const bool isShadowed = (stored != 0) & (point.depth - bias * point.depthFactor > stored);
+    return isShadowed == isInverse;
+  }
+
+ private:
+  static uint32_t TexelOf(float place, float last) {
+    return uint32_t(int32_t(std::max(0.0f, std::min(last, place))));
+  }
+
+  DepthReader depths;
+  float bias, lastColumn, lastRow;
+  bool isInverse;
+};
+
+float VolumePointLit(const LightRec& light, const Point& point) {
+  const ShadowSettingsRec& settings = *light.shadow;
+  BufferPoint projected;
+  if (!ProjectToBuffer(settings, point, projected)) return 0;
+  const bool isInside = projected.x >= 0 && projected.x < float(settings.width) && projected.y >= 0 &&
+                        projected.y < float(settings.height);
+  return isInside && TexelTest(light).IsLit(projected);
+}
+
+// ---- Segments ----
+
+// A segment in space and as the buffer sees it.
+struct SeenSegment {
+  VolumeSegment segment;
+  BufferPoint from, to;
+
+  // What the buffer sees changes evenly from one end to the other.
+  BufferPoint At(double place) const {
+    const auto between = [=](float a, float b) { return float(a + (b - a) * place); };
+    return {between(from.x, to.x), between(from.y, to.y), between(from.depth, to.depth),
+            between(from.depthFactor, to.depthFactor)};
+  }
+  // In perspective an even step in the buffer is a long one in space where the light is far away.
+  double PlaceInSpace(double place) const { return place * to.depthFactor / At(place).depthFactor; }
+};
+
+// Cuts off what is too near to the light.
+static bool Project(const ShadowSettingsRec& settings, SeenSegment& seen) {
+  constexpr double kBeyond = 1 + 1e-6;  // rounding shall not bring it back
+  if (settings.isPerspective) {
+    const Matrix4d& m = settings.projection;
+    const auto depthOf = [&](const Point& p) {
+      return p.x * m[0][2] + p.y * m[1][2] + p.z * m[2][2] + m[3][2];
+    };
+    VolumeRange range;
+    if (!VolumeClipValue(depthOf(seen.segment.from), depthOf(seen.segment.to),
+                         settings.nearDistance * kBeyond, std::numeric_limits<double>::infinity(), range))
+      return false;
+    seen.segment = VolumePart(seen.segment, range);
+  }
+  return ProjectToBuffer(settings, seen.segment.from, seen.from) &&
+         ProjectToBuffer(settings, seen.segment.to, seen.to);
+}
+
+static bool VolumeClipToBuffer(const ShadowSettingsRec& settings, SeenSegment& seen) {
+  VolumeRange range;
+  if (!VolumeClipValue(seen.from.x, seen.to.x, 0, settings.width, range)) return false;
+  if (!VolumeClipValue(seen.from.y, seen.to.y, 0, settings.height, range)) return false;
+  seen = {VolumePart(seen.segment, {seen.PlaceInSpace(range.from), seen.PlaceInSpace(range.to)}),
+          seen.At(range.from), seen.At(range.to)};
+  return true;
+}
+
+enum class SegmentLight { none, full, partial };
+
+// Depths outside the range of all that is stored need no look at the texels.
+static SegmentLight LightByDepthRange(const LightRec& light, const SeenSegment& seen) {
+  const ShadowSettingsRec& settings = *light.shadow;
+  const auto [nearest, farthest] = std::minmax(seen.from.depth, seen.to.depth);
+  const bool hasEmptyTexels = settings.farthest == 0;
+  if (!hasEmptyTexels && nearest > settings.farthest)
+    return IsInverse(light) ? SegmentLight::full : SegmentLight::none;
+  if (farthest < settings.nearest) return IsInverse(light) ? SegmentLight::none : SegmentLight::full;
+  return SegmentLight::partial;
+}
+
+// Leaves the part of the segment that the buffer covers.
+static SegmentLight VolumeSegmentInBuffer(const LightRec& light, SeenSegment& seen) {
+  const ShadowSettingsRec& settings = *light.shadow;
+  if (!Project(settings, seen) || !VolumeClipToBuffer(settings, seen)) return SegmentLight::none;
+  return LightByDepthRange(light, seen);
+}
+
+float VolumeSegmentLit(const LightRec& light, const LightVolumeRec& volume, const VolumeSegment& segment) {
+  SeenSegment seen{segment, {}, {}};
+  const SegmentLight answer = VolumeSegmentInBuffer(light, seen);
+  if (answer != SegmentLight::partial) return answer == SegmentLight::full;
+  TexelTest texels(light);
+  uint32_t litCount = 0;
+  VolumeMarch(volume.shadowSteps, [&](double place) { litCount += texels.IsLit(seen.At(place)); });
+  return float(litCount) / float(volume.shadowSteps);
+}
+
+float VolumeSegmentLitNoise(const LightRec& light, const LightVolumeRec& volume,
+                            const VolumeSegment& segment) {
+  SeenSegment seen{segment, {}, {}};
+  const SegmentLight answer = VolumeSegmentInBuffer(light, seen);
+  if (answer == SegmentLight::none) return 0;
+  if (answer == SegmentLight::full)
+    return NoiseTextureGradient(volume.noise, seen.segment.from, seen.segment.to);
+  TexelTest texels(light);
+  float sum = 0;
+  VolumeMarch(volume.shadowSteps, [&](double place) {
+    if (!texels.IsLit(seen.At(place))) return;
+    sum += NoiseTextureAt(volume.noise, VolumePointAt(seen.segment, seen.PlaceInSpace(place)));
+  });
+  return sum / float(volume.shadowSteps);
+}
+
+}  // namespace engine

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "engine/raytracing/tree/bsp_tree.h"
+#include "engine/raytracing/tree/space_box.h"
+
+namespace engine {
+
+// Points that far outside a facet still count, as a share of its edges, so that no ray passes between two.
+constexpr double kFacetTolerance = 3e-7;
+
+SpaceBox BoxOfFacet(const FacetRec& facet);
+
+// Around what a cell holds of a triangle or quadrangle; empty when that is nothing.
+SpaceBox PartOfFacet(const FacetRec& facet, const SpaceBox& facetBox, const SpaceBox& cell);
+
+}  // namespace engine

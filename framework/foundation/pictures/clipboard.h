@@ -1,0 +1,37 @@
+#pragma once
+
+#include <memory>
+#include <typeinfo>
+#include <vector>
+
+#include "framework/foundation/pictures/image_buffer.h"
+
+struct FWClipboardData {
+  virtual ~FWClipboardData() = default;
+};
+
+// A copy of a picture, as it shows: what its mask hides is transparent.
+class FWClipboardImage : public FWClipboardData {
+ public:
+  explicit FWClipboardImage(const ImageBuffer& source) : image(source.GetBounds(), source.GetDepth()) {
+    image.CopyStretched(source);
+  }
+  const ImageBuffer& GetImage() const { return image; }
+
+ private:
+  ImageBuffer image;
+};
+
+// What was cut or copied: at most one object of each class, where a subclass is a class of its own.
+class FWClipboard {
+ public:
+  static FWClipboard& Get();  // that of the process
+
+  bool HasData(const std::type_info& type) const { return GetData(type) != nullptr; }
+  FWClipboardData* GetData(const std::type_info& type) const;  // null when there is none
+  void PutData(std::unique_ptr<FWClipboardData> data);
+  void Clear() { held.clear(); }
+
+ private:
+  std::vector<std::unique_ptr<FWClipboardData>> held;
+};

@@ -1,0 +1,118 @@
+#include "framework/foundation/resources/disk_image.h"
+
+#include <map>
+
+#include "common/four_char_code.h"
+#include "framework/foundation/pictures/stored_frame.h"
+#include "framework/foundation/resources/resource_icons.h"
+#include "framework/foundation/resources/resource_picture.h"
+#include "framework/foundation/resources/resources.h"
+#include "framework/foundation/streams/file_stream.h"
+
+static constexpr uint32_t kPreviewPicture = FourCC("ZqPV");  // the only kind that may have the id 0
+
+// ---- Shared pictures ----
+
+namespace {
+
+struct SharedImage {
+  std::unique_ptr<DiskImage> image;
+  int32_t useCount = 1;
+};
+using SharedImages = std::map<std::pair<int32_t, uint32_t>, SharedImage>;
+
+}  // namespace
+
+static SharedImages& GetSharedImages() {
+  static SharedImages images;
+  return images;
+}
+
+DiskImage* DiskImage::GetImage(int32_t id, uint32_t kind) {
+  if (id == 0 && kind != kPreviewPicture) return nullptr;
+  SharedImages& images = GetSharedImages();
+  if (const auto found = images.find({id, kind}); found != images.end()) {
+    ++found->second.useCount;
+    return found->second.image.get();
+  }
+  try {
+    auto image = std::make_unique<DiskImage>(id, kind);
+    return images.emplace(std::pair(id, kind), SharedImage{std::move(image)}).first->second.image.get();
+  } catch (...) {
+    return nullptr;
+  }
+}
+
+void DiskImage::ReleaseImage(DiskImage* image) {
+  if (!image) return;
+  SharedImages& images = GetSharedImages();
+  const auto found = images.find({image->id, image->kind});
+  if (found == images.end() || found->second.image.get() != image) {
+    FWReportAssertion("", "DiskImage", 191);
+  } else if (--found->second.useCount == 0) {
+    images.erase(found);
+  }
+}
+
+// ---- Loading ----
+
+namespace {
+
+struct DiskImageAllocateFailureX {};
+
+class LoadedResource {
+ public:
+  LoadedResource(uint32_t kind, int32_t id)
+      : handle(id == int16_t(id) ? MacGetResource(kind, int16_t(id)) : nullptr) {
+    if (!handle && kind == kPreviewPicture) handle = MacGetIndResource(kind, 1);
+  }
+  ~LoadedResource() {
+    if (handle) MacReleaseResource(handle);
+  }
+  LoadedResource(const LoadedResource&) = delete;
+
+  explicit operator bool() const { return handle != nullptr; }
+  Bytes Content() const { return handle ? Bytes(*handle, size_t(MacGetHandleSize(handle))) : Bytes(); }
+
+ private:
+  MacHandle handle;
+};
+
+}  // namespace
+
+DiskImage::DiskImage(int32_t id, uint32_t kind) : id(id), kind(kind) {
+  if (!LoadImage(0, 0)) throw DiskImageAllocateFailureX();
+}
+
+DiskImage::DiskImage(const FWFilePath& path) : id(0), kind(FourCC("****")), path(path) {}
+
+bool DiskImage::LoadImage(int32_t frame, int64_t offset) {
+  if (id != 0 || kind == kPreviewPicture) return LoadResource();
+  FWFileStream stream(FWAccess::read, FWByteOrder::big, path);
+  offset > 0 ? stream.SetPosition(offset) : FindStoredFrame(stream, frame);
+  sourceDepth = ReadStoredFrame(stream, *this);
+  return true;
+}
+
+bool DiskImage::LoadResource() {
+  const LoadedResource resource(kind, id);
+  if (!resource) return false;
+  const Bytes bytes = resource.Content();
+  if (const IconKind* icon = FindIconKind(kind)) {
+    if (icon->maskKind == kind) {
+      ReadIcon(*icon, bytes, bytes, *this);
+    } else {
+      ReadIcon(*icon, bytes, LoadedResource(icon->maskKind, id).Content(), *this);
+    }
+  } else if (kind == FourCC("PICT") || kind == kPreviewPicture) {
+    ReadPicture(bytes, *this);
+  } else if (kind == FourCC("argb")) {
+    ReadArgbImage(bytes, *this);
+  } else if (kind == FourCC("cicn")) {
+    ReadColorIcon(bytes, *this);
+  } else if (kind == FourCC("ppat")) {
+    ReadPixelPattern(bytes, *this);
+  }
+  MakeAlphaMask();
+  return true;
+}

@@ -1,0 +1,78 @@
+#include "framework/foundation/text/exceptions.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <string>
+
+#include "framework/foundation/text/desktop_hooks.h"
+#include "framework/foundation/text/strings.h"
+#include "platform/system.h"
+
+// ---- Without a desktop ----
+
+static int32_t PrintAlert(const FWAlert& alert) {
+  std::string text = alert.text;
+  std::ranges::replace(text, '\r', '\n');
+  std::fprintf(stderr, "%s\n", text.c_str());
+  return 0;
+}
+
+FWDesktopHooks fwDesktop = {
+    .showAlert = PrintAlert,
+    .isKeyPressed = [](int32_t) { return false; },
+    .charToVirtualKey = [](int32_t character) { return character & 255; },
+    .mainScreen = []() -> const FWScreenInfo* { return nullptr; },
+    .beforeSystemDialog = [] {},
+};
+
+// ---- Failures ----
+
+static void ShowFailure(const FWStr<255>& text) { fwDesktop.showAlert({.text = text.GetText()}); }
+
+void FWReportCouldNot(const char* reason, const char* action) {
+  FWStr<255> text = "Could not ";
+  text += action;
+  text += " because ";
+  text += reason;
+  text += ".";
+  ShowFailure(text);
+}
+
+void FWException::ReportCouldNot(const char* action) {
+  if (!reported) FWReportCouldNot(GetMessage(), action);
+  reported = true;
+}
+
+void FWException::ReportSorry() {
+  if (reported) return;
+  FWStr<255> text = "Sorry, ";
+  text += GetMessage();
+  text += ".";
+  ShowFailure(text);
+  reported = true;
+}
+
+// ---- Failed checks ----
+
+int FWReportAssertion(const char* message, const char* file, int line) {
+  std::string text =
+      "Dear beta tester:\r\rA bug has been detected. Please forward a detailed description of what you were "
+      "doing, along with the following information: an assertion failed in " +
+      std::string(file) + " on line " + std::to_string(line) + ".";
+  if (*message) text += std::string("\r\r") + message;
+
+  // The code that shows the alert has checks of its own.
+  static thread_local bool isShowing = false;
+  if (isShowing) {
+    PrintAlert({text.c_str()});
+    return 1;
+  }
+  struct Showing {
+    Showing() { isShowing = true; }
+    ~Showing() { isShowing = false; }
+  } showing;
+  if (fwDesktop.showAlert({text.c_str(), FWAlert::kAssertion, "Abort"}) != 0) std::abort();
+  platform::BreakIntoDebugger();
+  return 1;
+}

@@ -1,0 +1,48 @@
+#include "framework/foundation/text/exceptions.h"
+
+#include <gtest/gtest.h>
+
+#include "framework/foundation/streams/stream.h"
+#include "tests/support/recorded_alerts.h"
+
+using test_support::RecordedAlerts;
+
+TEST(Exceptions, AreReportedOnce) {
+  RecordedAlerts alerts;
+  FWDiskFullException exception;
+  exception.ReportCouldNot("save \"50%s\"");
+  EXPECT_EQ(alerts.Last(), "Could not save \"50%s\" because The disk is full.");
+  exception.ReportCouldNot("save");
+  exception.ReportSorry();
+  EXPECT_EQ(alerts.Count(), 1u);
+  FWException("something broke").ReportSorry();
+  EXPECT_EQ(alerts.Last(), "Sorry, something broke.");
+}
+
+TEST(Exceptions, FailedChecksGoOn) {
+  RecordedAlerts alerts;
+  EXPECT_EQ(FWReportAssertion("Numbers are off", "Ledger", 12), 1);
+  EXPECT_TRUE(alerts.LastIsFrom("Ledger", 12));
+  EXPECT_TRUE(alerts.Last().ends_with("\r\rNumbers are off"));
+}
+
+TEST(Exceptions, AnAlertMayFailChecksItself) {
+  RecordedAlerts alerts;
+  static int shown;
+  shown = 0;
+  fwDesktop.showAlert = [](const FWAlert&) {
+    ++shown;
+    return FWReportAssertion("inside", "Alert", 1) - 1;
+  };
+  EXPECT_EQ(FWReportAssertion("outside", "Ledger", 12), 1);
+  EXPECT_EQ(shown, 1);
+}
+
+TEST(ExceptionsDeathTest, ThePersonCanEndTheProgram) {
+  EXPECT_DEATH(
+      {
+        fwDesktop.showAlert = [](const FWAlert& alert) { return int32_t{alert.icon == FWAlert::kAssertion}; };
+        FWReportAssertion("", "Ledger", 12);
+      },
+      "");
+}

@@ -1,0 +1,212 @@
+#include "framework/foundation/text/strings.h"
+
+#include <gtest/gtest.h>
+
+#include <clocale>
+#include <string>
+
+#include "common/four_char_code.h"
+#include "framework/foundation/resources/resources.h"
+#include "framework/foundation/text/text.h"
+#include "tests/support/recorded_alerts.h"
+#include "tests/support/temporary_folder.h"
+#include "tools/resource_builder/packing.h"
+
+using test_support::RecordedAlerts;
+
+TEST(Strings, FixedOnesCutWhatIsTooLong) {
+  const std::string alphabet = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMN";
+  FWStr<31> text(alphabet);
+  EXPECT_EQ(text.View(), alphabet.substr(0, 31));
+  text += "more";
+  EXPECT_EQ(text.View(), alphabet.substr(0, 31));
+  text.SetLength(-1);
+  EXPECT_EQ(text.GetLength(), 31);
+
+  text = "abcdef";
+  const FWDynamicString replacement(std::string(27, '-'));
+  text.Replace(&replacement, 2, 3);
+  EXPECT_EQ(text.View(), "ab" + std::string(27, '-') + "de");
+}
+
+TEST(Strings, DynamicOnesMoveToTheBlockThatFits) {
+  FWDynamicString text(std::string(31, 'x'));
+  EXPECT_EQ(text.GetCapacity(), 32);
+  text += 'y';
+  EXPECT_EQ(text.GetCapacity(), 64);
+  EXPECT_EQ(text.View(), std::string(31, 'x') + "y");
+  text.SetLength(0);
+  EXPECT_EQ(text.GetCapacity(), 32);
+  text.Reserve(100);
+  EXPECT_EQ(text.GetCapacity(), 128);
+  text = "kept";
+  EXPECT_STREQ(text.GetText(), "kept");
+}
+
+TEST(Strings, TakeTextFromThemselves) {
+  FWDynamicString text = "0123456789";
+  for (int i = 0; i < 4; ++i) text += text;
+  EXPECT_EQ(text.GetLength(), 160);
+  EXPECT_EQ(text.View().substr(150), "0123456789");
+  text = text.GetText() + 155;
+  EXPECT_EQ(text, "56789");
+}
+
+TEST(Strings, CopiesHaveTheirOwnText) {
+  FWStr<63> original = "original";
+  FWStr<63> copy = original;
+  FWDynamicString other = original;
+  original = "changed";
+  EXPECT_EQ(copy, "original");
+  EXPECT_EQ(other, copy);
+}
+
+TEST(Strings, EditRangesAndReportWrongOnes) {
+  RecordedAlerts alerts;
+  FWStr<31> text = "abcdef";
+  text.Remove(3, 3);
+  text.Remove(1, 3);
+  EXPECT_EQ(text, "adef");
+  EXPECT_EQ(alerts.Count(), 0u);
+  text.Remove(4, 2);
+  EXPECT_TRUE(alerts.LastIsFrom("FWString", 432));
+  text.Replace(&text, 2, 9);
+  EXPECT_TRUE(alerts.LastIsFrom("FWString", 457));
+  EXPECT_EQ(text, "adef");
+
+  FWStr<31> part;
+  text.GetSubString(1, 2, part);
+  EXPECT_EQ(part, "de");
+  text.GetSubString(3, 100, part);
+  EXPECT_EQ(part, "f");
+}
+
+TEST(Strings, ReplaceTheFirstPlaceholder) {
+  FWStr<63> text = "^1 of ^2, ^2";
+  EXPECT_TRUE(text.ReplaceParam(FWStr<31>("ten"), 2));
+  EXPECT_EQ(text, "^1 of ten, ^2");
+  EXPECT_FALSE(text.ReplaceParam(FWStr<31>("ten"), 3));
+}
+
+TEST(Strings, ReadNumbersWhateverTheLanguage) {
+  const struct {
+    const char* text;
+    float value;
+  } cases[] = {{"3,25", 3.25f}, {"3.25", 3.25f}, {" +7e1x", 70}, {"-.5", -0.5f}, {"-", 0}, {".", 0}, {"", 0}};
+  // Where the system has the language, its decimal comma must not matter.
+  const std::string before = std::setlocale(LC_ALL, nullptr);
+  std::setlocale(LC_ALL, "de_DE.UTF-8");
+  for (const auto& [text, value] : cases) EXPECT_EQ(FWStr<31>(text).GetFloat(), value) << text;
+  FWStr<31> written;
+  written.SetFloat(2.5, 0, 2, false);
+  EXPECT_EQ(written, "2.5");
+  std::setlocale(LC_ALL, before.c_str());
+  EXPECT_EQ(FWStr<31>(" -12 apples").GetLong(), -12);
+  EXPECT_EQ(FWStr<31>("99999999999").GetLong(), 2147483647);
+}
+
+TEST(Strings, WriteNumbers) {
+  const struct {
+    double value;
+    int16_t width, precision;
+    bool keepZeros;
+    const char* text;
+  } cases[] = {
+      {2.5, 0, 3, false, "2.5"},    {2.0, 0, 3, false, "2.0"},    {-0.04, 0, 1, false, "0.0"},
+      {100, 0, 0, false, "100"},    {2.5, 7, 2, true, "   2.50"}, {-0.04, 0, 1, true, "0.0"},
+      {-0.04, 0, 2, true, "-0.04"},
+  };
+  FWStr<31> text;
+  for (const auto& [value, width, precision, keepZeros, expected] : cases) {
+    text.SetFloat(value, width, precision, keepZeros);
+    EXPECT_EQ(text.View(), expected);
+  }
+  text.SetNumber(-5, 4);
+  EXPECT_EQ(text, "00-5");
+  text.SetNumber(12345, 4);
+  EXPECT_EQ(text, "12345");
+}
+
+TEST(Strings, WriteDurationsAndSizes) {
+  constexpr int32_t kSecond = 60, kMinute = 60 * kSecond, kHour = 60 * kMinute;
+  const struct {
+    int32_t ticks;
+    const char* text;
+  } durations[] = {{kSecond - 1, "0 sec"},
+                   {kHour, "1 hr"},
+                   {kHour + kMinute, "1 hr, 1 min"},
+                   {kHour + kMinute + kSecond, "1 hr, 1 min, 1 sec"}};
+  FWStr<31> text;
+  for (const auto& [ticks, expected] : durations) {
+    text.FormatDuration(ticks);
+    EXPECT_EQ(text.View(), expected);
+  }
+  const struct {
+    int32_t bytes;
+    const char* text;
+  } sizes[] = {{0, "0 bytes"}, {1, "1 byte"}, {1023, "1023 bytes"}, {1536, "1.5 KB"}, {1 << 20, "1.0 MB"}};
+  for (const auto& [bytes, expected] : sizes) {
+    text.FormatByteSize(bytes);
+    EXPECT_EQ(text.View(), expected);
+  }
+}
+
+TEST(Strings, ComeFromListsInResources) {
+  const std::string list(
+      "\0\3"
+      "\3one"
+      "\0"
+      "\11cut o",
+      13);
+  const test_support::TemporaryFolder folder;
+  const std::string fork = resource_builder::PackResourceFork({{FourCC("STR#"), 128, "", list}});
+  const int16_t file =
+      MacOpenResFile(folder.Write("texts.rsrc", resource_builder::PackMacBinary("texts", fork)).c_str());
+  ASSERT_GT(file, 0);
+  FWStr<31> text;
+  text.SetFromStringList(128, 1);
+  EXPECT_EQ(text, "one");
+  const struct { int32_t id, index; } emptyCases[] = {{128, 2}, {128, 3}, {128, 4}, {128, 0}, {129, 1}};
+  for (const auto& [id, index] : emptyCases) {
+    text = "before";
+    text.SetFromStringList(id, index);
+    EXPECT_EQ(text, "") << id << ", " << index;
+  }
+  MacCloseResFile(file);
+}
+
+TEST(Text, KnowsWholeCharacters) {
+  const std::string_view text = "a\u00e9\u20ac!";  // of 1, 2, 3 and 1 bytes
+  std::string types;
+  for (int i = 0; i < 8; ++i) types += char('0' + FWCharByteType(text, i));
+  EXPECT_EQ(types, "12323410");
+  EXPECT_EQ(FWWholeCharacters(text, 5), 3u);
+  EXPECT_EQ(FWWholeCharacters(text, 6), 6u);
+
+  std::string reversed(text);
+  FWReverseText(reversed.data(), int32_t(reversed.size()));
+  EXPECT_EQ(reversed, "!\u20ac\u00e9a");
+}
+
+TEST(Text, EditsBuffers) {
+  char buffer[32] = "one two three";
+  int32_t length = 13;
+  EXPECT_TRUE(FWReplaceFirst(buffer, &length, "seven", 5, "two", 3));
+  EXPECT_STREQ(buffer, "one seven three");
+  EXPECT_EQ(length, 15);
+  EXPECT_FALSE(FWReplaceFirst(buffer, &length, "", 0, "two", 3));
+  EXPECT_TRUE(FWReplaceFirst(buffer, &length, "nine!", 5, "three", 5));  // at the very end
+  EXPECT_STREQ(buffer, "one seven nine!");
+  EXPECT_TRUE(FWReplaceFirst(buffer, &length, "three", 5, "nine!", 5));
+  FWInsertChars(buffer, length + 1, ">>", 2);
+  EXPECT_STREQ(buffer, ">>one seven three");
+  FWDeleteChars(buffer, length + 1, 2);
+  EXPECT_STREQ(buffer, "one seven three");
+}
+
+TEST(Text, Hashes) {
+  EXPECT_EQ(FWHashString("a", 0), 0x61u);
+  EXPECT_EQ(FWHashString("abc", 0), 0x6783u);  // ((61 << 4) + 62 << 4) + 63
+  EXPECT_EQ(FWHashString("abcdefgh", 0), 0x89abaa8u);
+  EXPECT_EQ(FWHashString("abc", 100), 0x6783u % 100);
+}
