@@ -72,13 +72,13 @@ TEST_F(MapLoading, TakesTheAlphaOfTheMatte) {
 
 // The alpha of this one is a copy of its red.
 struct OtherPrograms : PictureFixture {
-  using PictureFixture::FixtureBytes, PictureFixture::ReadSource, PictureFixture::Source;
+  using PictureFixture::ReadSource, PictureFixture::Source;
 };
 
 TEST_F(MapLoading, ReadsPicturesOfOtherPrograms) {
   const OtherPrograms::Source source = OtherPrograms::ReadSource();
   for (const char* name : {"color.tga", "alpha.tga", "runs.hdr"}) {
-    folder.Write(name, OtherPrograms::FixtureBytes(name));
+    folder.Write(name, test_support::FixtureBytes(name));
   }
   const MapImageRec color = Load("color.tga", {}, 6), alpha = Load("alpha.tga");
   const MapImageRec matted = Load("color.tga", "alpha.tga"), bright = Load("alpha.tga", "color.tga");
@@ -110,7 +110,7 @@ TEST_F(MapLoading, ReadsPicturesOfOtherPrograms) {
 }
 
 TEST_F(MapLoading, ReadsLightBeyondWhiteOnlyWithAToneCurve) {
-  folder.Write("runs.hdr", OtherPrograms::FixtureBytes("runs.hdr"));
+  folder.Write("runs.hdr", test_support::FixtureBytes("runs.hdr"));
   Load("runs.hdr");
   EXPECT_EQ(Error(), "TRTN 9");
 }
@@ -119,7 +119,7 @@ TEST_F(MapLoading, ReadsLightBeyondWhiteOnlyWithAToneCurve) {
 TEST_F(MapLoading, TakesPicturesFromInstalledLibraries) {
   run.choice.importersFirst = true;
   for (const char* name : {"rgb16.png", "grey16.png", "rgba16.png", "ten_greys.mov"}) {
-    folder.Write(name, OtherPrograms::FixtureBytes(name));
+    folder.Write(name, test_support::FixtureBytes(name));
   }
   const MapImageRec deep = Load("rgb16.png"), matted = Load("rgb16.png", "grey16.png");
   const MapImageRec transparent = Load("rgba16.png");

@@ -1,13 +1,11 @@
 #pragma once
 
-#include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <vector>
 
 #include "common/byte_order.h"
 #include "engine/media/picture_import.h"
 #include "tests/engine/runtime/engine_files.h"
+#include "tests/support/fixtures.h"
 
 // Pictures that other programs have written, all from the same few drawings of 33 × 21 pixels.
 class ImportFiles : public EngineFiles {
@@ -17,14 +15,9 @@ class ImportFiles : public EngineFiles {
 
   static constexpr int kWidth = 33, kHeight = 21;
 
-  static std::string Fixture(const std::string& name) {
-    const auto tests = std::filesystem::path(__FILE__).parent_path().parent_path().parent_path();
-    std::ifstream stream(tests / "fixtures/pictures" / name, std::ios::binary);
-    EXPECT_TRUE(stream.is_open()) << name;
-    return {std::istreambuf_iterator<char>(stream), {}};
+  engine::FileSpec* Picture(const std::string& name) {
+    return Stored(name, test_support::FixtureBytes(name));
   }
-
-  engine::FileSpec* Picture(const std::string& name) { return Stored(name, Fixture(name)); }
   engine::FileSpec* Stored(const std::string& name, const std::string& bytes) {
     folder.Write(name, bytes);
     return Spec(name);

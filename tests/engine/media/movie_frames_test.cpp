@@ -64,7 +64,7 @@ TEST_F(MovieFramesTest, ReportsWhatIsNoMovieOrHasNoPictures) {
 }
 
 TEST_F(MovieFramesTest, AMovieCutShortShowsOnlyWhatItStillHas) {
-  const std::string whole = Fixture("ten_greys.mov");
+  const std::string whole = test_support::FixtureBytes("ten_greys.mov");
   FileSpec* file = Stored("cut.mov", whole.substr(0, whole.size() - 10));
   PictureInfo info;
   ASSERT_TRUE(QtutMovieInfo(file, info));
@@ -75,7 +75,7 @@ TEST_F(MovieFramesTest, AMovieCutShortShowsOnlyWhatItStillHas) {
 
 // So far that the distance to the file's end does not fit into 32 bits.
 TEST_F(MovieFramesTest, FramesSaidToLieFarBehindTheEndAreNotRead) {
-  std::string bytes = Fixture("rgba8_raw.mov");
+  std::string bytes = test_support::FixtureBytes("rgba8_raw.mov");
   const size_t table = bytes.find("stco");
   ASSERT_LT(table, bytes.size());
   bytes.replace(table + 12, 4, "\xE0\x96\x96\x96");

@@ -115,7 +115,7 @@ TEST_F(PictImageTest, RefusesWhatIsNotDrawnInPixels) {
 TEST_F(PictImageTest, ReportsDamagedFiles) {
   EXPECT_EQ(ErrorOf("no picture at all"), "QTUT 9");
 
-  const std::string whole = Fixture("palette.pict");
+  const std::string whole = test_support::FixtureBytes("palette.pict");
   EXPECT_EQ(ErrorOf(whole.substr(0, whole.size() * 3 / 4)), "QTUT 27");
 
   // The palette's number of colours, and the index of its first one, beyond what it can hold.

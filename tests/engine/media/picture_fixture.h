@@ -1,13 +1,12 @@
 #pragma once
 
-#include <filesystem>
-#include <fstream>
 #include <sstream>
 #include <string>
 #include <vector>
 
 #include "engine/media/iff_tga_images.h"
 #include "tests/engine/runtime/engine_files.h"
+#include "tests/support/fixtures.h"
 
 // Pictures that other programs made of one source, tests/fixtures/pictures/tiles.ppm.
 class PictureFixture : public EngineFiles {
@@ -23,17 +22,8 @@ class PictureFixture : public EngineFiles {
     }
   };
 
-  static std::string FixtureBytes(const std::string& name) {
-    const auto tests = std::filesystem::path(__FILE__).parent_path().parent_path().parent_path();
-    std::ifstream file(tests / "fixtures/pictures" / name, std::ios::binary);
-    EXPECT_TRUE(file) << name;
-    std::ostringstream bytes;
-    bytes << file.rdbuf();
-    return bytes.str();
-  }
-
   static Source ReadSource() {
-    std::istringstream file(FixtureBytes("tiles.ppm"));
+    std::istringstream file(test_support::FixtureBytes("tiles.ppm"));
     std::string magic;
     int maximum = 0;
     Source source;
@@ -49,7 +39,9 @@ class PictureFixture : public EngineFiles {
     folder.Write(name, bytes);
     return Spec(name);
   }
-  engine::FileSpec* Fixture(const std::string& name) const { return Write(name, FixtureBytes(name)); }
+  engine::FileSpec* Fixture(const std::string& name) const {
+    return Write(name, test_support::FixtureBytes(name));
+  }
 
   // Alpha, red, green, blue; nothing when the file is refused.
   static Pixels ReadIffTga(engine::FileSpec* file, engine::PictureInfo* info) {

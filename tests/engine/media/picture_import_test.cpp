@@ -102,7 +102,7 @@ TEST_F(PictureImportTest, LeavesUnknownFilesToOthers) {
 TEST_F(PictureImportTest, ReportsPicturesCutShort) {
   for (const Case& picture : kPictures) {
     SCOPED_TRACE(picture.name);
-    const std::string whole = Fixture(picture.name);
+    const std::string whole = test_support::FixtureBytes(picture.name);
     PictureInfo info;
     ASSERT_TRUE(QtutImageInfo(Picture(picture.name), info));
     std::vector<uint8_t> pixels(info.Size());

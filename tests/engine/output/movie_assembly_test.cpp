@@ -1,13 +1,14 @@
-#include <filesystem>
-#include <fstream>
 
 #include "engine/output/movies.h"
 #include "tests/engine/output/movie_tracks.h"
 #include "tests/engine/output/output_pictures.h"
+#include "tests/support/fixtures.h"
 
 namespace engine {
 namespace {
 
+using test_support::FixtureBytes;
+using test_support::FixturePath;
 using test_support::MovieTrack;
 using test_support::ReadMovie;
 
@@ -15,21 +16,12 @@ constexpr uint32_t kMoovFirst = 0x100, kMoovLast = 1;  // only the low byte coun
 
 class MovieAssembly : public OutputPictures {
  protected:
-  static std::string Fixture(const std::string& name) {
-    const auto tests = std::filesystem::path(__FILE__).parent_path().parent_path().parent_path();
-    return tests / "fixtures/pictures" / name;
-  }
-  static std::string Bytes(const std::string& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-  }
-
-  std::string tone = test_support::WriteTone(folder / "tone.mov", Fixture("ten_greys.mov"));
+  std::string tone = test_support::WriteTone(folder / "tone.mov", FixturePath("ten_greys.mov"));
 };
 
 TEST_F(MovieAssembly, AddsTheSoundAndKeepsThePictures) {
   for (const char* name : {"ten_greys_reordered.mov", "rgba8_animation.mov", "rgba8_png.mov"}) {
-    folder.Write("movie.mov", Bytes(Fixture(name)));
+    folder.Write("movie.mov", FixtureBytes(name));
     const std::vector<MovieTrack> before = ReadMovie(folder / "movie.mov");
     ASSERT_EQ(before.size(), 1u);
     // Each time what the last one wrote is rewritten.
@@ -61,7 +53,7 @@ static int turnsLeft;
 
 TEST_F(MovieAssembly, AStopAtAnyTimeLeavesTheOldMovie) {
   run.settings.blockSize = 4096;
-  const std::string old = Bytes(Fixture("ten_greys.mov"));
+  const std::string old = FixtureBytes("ten_greys.mov");
   folder.Write("movie.mov", old);
   watched = record.get();
   record->callbackDue = 1;
@@ -82,7 +74,7 @@ TEST_F(MovieAssembly, AStopAtAnyTimeLeavesTheOldMovie) {
 }
 
 TEST_F(MovieAssembly, RefusesWhatItCannotKeepWhole) {
-  const std::string movie = Bytes(Fixture("ten_greys.mov")), sound = folder.Read("tone.mov");
+  const std::string movie = FixtureBytes("ten_greys.mov"), sound = folder.Read("tone.mov");
   const auto with = [](std::string bytes, const char* atom, size_t offset, uint32_t word) {
     StoreBigEndian(&bytes[bytes.rfind(atom) + offset], word);
     return bytes;
@@ -115,7 +107,7 @@ TEST_F(MovieAssembly, RefusesWhatItCannotKeepWhole) {
 
 // Whatever is wrong in either file, the movie gets its sound or stays as it was.
 TEST_F(MovieAssembly, DamagedMoviesDoNoHarm) {
-  const std::string movie = Bytes(Fixture("ten_greys.mov")), sound = folder.Read("tone.mov");
+  const std::string movie = FixtureBytes("ten_greys.mov"), sound = folder.Read("tone.mov");
   int refused = 0, done = 0;
   for (const bool isSound : {false, true}) {
     const std::string& whole = isSound ? sound : movie;

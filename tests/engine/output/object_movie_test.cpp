@@ -1,18 +1,18 @@
 #include <sys/resource.h>
 
 #include <csignal>
-#include <filesystem>
-#include <fstream>
 
 #include "common/byte_order.h"
 #include "engine/output/quicktime_vr.h"
 #include "tests/engine/output/movie_tracks.h"
 #include "tests/engine/runtime/engine_files.h"
+#include "tests/support/fixtures.h"
 #include "tests/support/stored_bytes.h"
 
 namespace engine {
 namespace {
 
+using test_support::FixtureBytes;
 using test_support::ReadMovie;
 using test_support::StoredBytes;
 
@@ -20,18 +20,13 @@ constexpr int32_t kFrameDuration = 33;  // in thousandths of a second, the movie
 
 class ObjectMovies : public EngineFiles {
  protected:
-  static std::string Fixture(const std::string& name) {
-    const auto tests = std::filesystem::path(__FILE__).parent_path().parent_path().parent_path();
-    std::ifstream file(tests / "fixtures/pictures" / name, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-  }
   static int32_t NumberAt(const std::string& bytes, size_t position) {
     return LoadBigEndian<int32_t>(bytes.data() + position);
   }
 
   // Ten frames with one of them on the poster.
   static std::string MovieWithPoster(int32_t frame) {
-    std::string movie = Fixture("ten_greys.mov");
+    std::string movie = FixtureBytes("ten_greys.mov");
     StoreBigEndian(&movie[movie.find("mvhd") + 4 + 80], frame * kFrameDuration);
     return movie;
   }
@@ -89,9 +84,9 @@ TEST_F(ObjectMovies, BeginWithTheViewOnThePoster) {
 // Wherever the 'moov' was, and also when it is done again.
 TEST_F(ObjectMovies, StillPlay) {
   for (const char* name : {"ten_greys.mov", "ten_greys_reordered.mov", "rgba8_animation.mov"}) {
-    folder.Write("before.mov", Fixture(name));
+    folder.Write("before.mov", FixtureBytes(name));
     const auto before = ReadMovie(folder / "before.mov");
-    const std::string once = MakeObjectMovie(Fixture(name), {.columns = 10});
+    const std::string once = MakeObjectMovie(FixtureBytes(name), {.columns = 10});
     const std::string twice = MakeObjectMovie(once, {.columns = 5});
     EXPECT_EQ(Error(), "");
     const auto after = ReadMovie(folder / "movie.mov");
@@ -105,7 +100,7 @@ TEST_F(ObjectMovies, StillPlay) {
 }
 
 TEST_F(ObjectMovies, AFullDiskLeavesTheMovieAsItWas) {
-  const std::string movie = Fixture("rgba8_raw.mov");
+  const std::string movie = FixtureBytes("rgba8_raw.mov");
   rlimit old;
   getrlimit(RLIMIT_FSIZE, &old);
   const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
@@ -120,7 +115,7 @@ TEST_F(ObjectMovies, AFullDiskLeavesTheMovieAsItWas) {
 
 // A movie that is refused stays as it is.
 TEST_F(ObjectMovies, DamagedMoviesDoNoHarm) {
-  const std::string movie = Fixture("ten_greys.mov");
+  const std::string movie = FixtureBytes("ten_greys.mov");
   const auto check = [&](const std::string& damaged) {
     ResetErrorState();
     const std::string after = MakeObjectMovie(damaged, {});

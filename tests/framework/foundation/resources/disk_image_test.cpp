@@ -2,11 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
-#include <fstream>
-
 #include "common/four_char_code.h"
 #include "framework/foundation/resources/resources.h"
+#include "tests/support/fixtures.h"
 #include "tests/support/picture.h"
 #include "tests/support/recorded_alerts.h"
 #include "tests/support/temporary_folder.h"
@@ -16,17 +14,8 @@ namespace {
 
 constexpr uint32_t kPict = FourCC("PICT"), kArgb = FourCC("argb"), kPreview = FourCC("ZqPV");
 
-std::string FixturePath(const std::string& name) {
-  const auto tests = std::filesystem::path(__FILE__).parent_path().parent_path().parent_path();
-  return tests / "fixtures/pictures" / name;
-}
-
 // The picture of a file that another program has written, without that program's header.
-std::string PictFixture(const std::string& name) {
-  std::ifstream file(FixturePath(name), std::ios::binary);
-  EXPECT_TRUE(file.is_open()) << name;
-  return std::string(std::istreambuf_iterator<char>(file), {}).substr(512);
-}
+std::string PictFixture(const std::string& name) { return test_support::FixtureBytes(name).substr(512); }
 
 std::string OnePixel(char grey) { return std::string("\0\0\0\1\0\0\0\1\0\xFF", 10) + std::string(3, grey); }
 
@@ -64,7 +53,7 @@ TEST_F(DiskImageTest, PicturesOfOtherProgramsLoadPixelForPixel) {
     SCOPED_TRACE(test.picture);
     DiskImage* image = DiskImage::GetImage(id++, kPict);
     ASSERT_NE(image, nullptr);
-    const test_support::Picture expected = test_support::ReadPng(FixturePath(test.reference));
+    const test_support::Picture expected = test_support::ReadPng(test_support::FixturePath(test.reference));
     ASSERT_EQ(image->GetWidth(), expected.width);
     ASSERT_EQ(image->GetHeight(), expected.height);
     ASSERT_GT(expected.width, 0);

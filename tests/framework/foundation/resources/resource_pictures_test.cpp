@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <filesystem>
-#include <fstream>
 #include <random>
 
 #include "common/four_char_code.h"
@@ -9,6 +7,7 @@
 #include "framework/foundation/resources/resource_icons.h"
 #include "framework/foundation/resources/resource_picture.h"
 #include "framework/foundation/streams/stream.h"
+#include "tests/support/fixtures.h"
 #include "tests/support/recorded_alerts.h"
 #include "tests/support/stored_bytes.h"
 
@@ -291,21 +290,14 @@ TEST(ResourceIcons, PatternsAreBitsOneColorOrAPixelMap) {
 
 // ---- Damage ----
 
-std::string Fixture(const std::string& name) {
-  const auto tests = std::filesystem::path(__FILE__).parent_path().parent_path().parent_path();
-  std::ifstream file(tests / "fixtures/pictures" / name, std::ios::binary);
-  EXPECT_TRUE(file.is_open()) << name;
-  return {std::istreambuf_iterator<char>(file), {}};
-}
-
 // For the sanitizers, which see every access out of bounds.
 TEST(ResourcePicture, DamagedOnesAreReadWithinTheirBounds) {
   const struct {
     Reader* read;
     std::string resource;
   } samples[] = {
-      {ReadPicture, Fixture("rgba8.pict").substr(512)},
-      {ReadPicture, Fixture("palette.pict").substr(512)},
+      {ReadPicture, test_support::FixtureBytes("rgba8.pict").substr(512)},
+      {ReadPicture, test_support::FixtureBytes("palette.pict").substr(512)},
       {ReadArgbImage, Argb(3, 2, "\x81" + std::string(8, '\xFF') + "\x7F" + std::string(4, '\xFF'))},
       {ReadColorIcon, ColorIcon(3, 4, 8, std::string(8, '\1'))},
       {ReadPixelPattern, ColorPattern(28, 0)},
