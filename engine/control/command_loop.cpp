@@ -141,11 +141,12 @@ static void BeginAnimation() {
 
 enum class Preview { leave, outline };
 
-static void RenderFrame(int32_t memoryError, Preview preview) {
+static void RenderFrame(int32_t memoryError, Preview preview, RenderPass pass = {}) {
   const FrameMemory memory(memoryError);
   const NamedFile output;
   ForgetContents(output);
   RfrmFrameDefaults();  // in any case: the clean-up must not meet records of the last frame
+  frame.pass = pass;
   if (!errors.AbortFlag) CtrlReadRenderParams();
   if (!errors.AbortFlag && preview == Preview::outline) PostStatusEvent(kStatusPreviewFrame);
   if (!run.animation.temporaryRender) BeginCountedFrame();
@@ -176,9 +177,8 @@ static void RenderForBlur() {
 
 static void RenderForGlow() {
   SetKind({.temporary = true, .shown = ShowsTemporaryRenders()});
-  run.animation.glowGroup = int32_t(ReadWord());
-  RenderFrame(45, Preview::leave);
-  run.animation.glowGroup = 0;
+  const auto glowGroup = int32_t(ReadWord());
+  RenderFrame(45, Preview::leave, {.glowGroup = glowGroup});
 }
 
 // For commands that make a frame of finished ones; false when the run stops.

@@ -13,7 +13,6 @@
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/gamma_tables.h"
 #include "engine/runtime/rounding.h"
-#include "engine/runtime/run_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/control_fields.h"
 #include "engine/scene/sized_records.h"
@@ -72,7 +71,7 @@ static Projection MakeProjection(const StoredProjection& stored, int32_t firstEr
   require(stored.y != 0, firstError + 3, stored.y);
   if (errors.AbortFlag) return {};
 
-  const int32_t samples = frame.settings.samplesPerSide;
+  const int32_t samples = frame.settings.raster.samplesPerSide;
   Projection projection;
   projection.perspective = stored.perspective > 0;
   projection.plainScale = stored.scale;
@@ -101,8 +100,8 @@ void CtrlReadFrameHeader() {
   ReadFields(before.perspective, before.scale, before.x, before.y, before.offsetX, before.offsetY);
   ReadFields(frame.motionFactor, frame.motionSampleLimit);
   ReadPlacement(camera);
-  ReadFields(frame.gamma1, frame.gamma2);
-  for (float* gamma : {&frame.gamma1, &frame.gamma2}) {
+  ReadFields(frame.sceneGamma, frame.pictureGamma);
+  for (float* gamma : {&frame.sceneGamma, &frame.pictureGamma}) {
     if (*gamma <= 0) *gamma = 1;
   }
   camera.projection = MakeProjection(now, 31);
@@ -137,10 +136,12 @@ static void ReadGradient(Gradient& gradient) {
 static void MapGradientsToImage(Environment& environment) {
   const FrameSettings& settings = frame.settings;
   const Projection& projection = frame.camera.projection;
-  const int32_t samples = settings.samplesPerSide;
+  const int32_t samples = settings.raster.samplesPerSide;
   const double scaleX = projection.inverseScale, scaleY = projection.inverseScale * projection.inverseAspect;
-  environment.gradientCenterX = -(settings.imageRect.width * samples / 2 + projection.offsetX) * scaleX;
-  environment.gradientCenterY = -(settings.imageRect.height * samples / 2 + projection.offsetY) * scaleY;
+  environment.gradientCenterX =
+      -(settings.raster.imageRect.width * samples / 2 + projection.offsetX) * scaleX;
+  environment.gradientCenterY =
+      -(settings.raster.imageRect.height * samples / 2 + projection.offsetY) * scaleY;
   environment.gradientStepX = scaleX * samples;
   environment.gradientStepY = scaleY * samples;
   const double* up = frame.camera.world[1];
@@ -166,7 +167,7 @@ void CtrlReadEnvironment() {
   if (settings.gradient1) ReadGradient(environment.gradient[0]);
   if (settings.gradient2) ReadGradient(environment.gradient[1]);
 
-  if (run.animation.glowGroup != 0 || !frame.camera.projection.perspective) {
+  if (frame.pass.glowGroup != 0 || !frame.camera.projection.perspective) {
     settings.gradient1 = settings.gradient2 = false;
   }
   frame.keepsTransmission = settings.gradient1 || settings.gradient2;

@@ -106,7 +106,8 @@ static void RfrmDisplaceGroups() {
 }
 
 static void SetUpRayTracer() {
-  if (frame.settings.renderingLevel >= 4 && !frame.needsRayTracer) frame.needsRayTracer = CausticsNeeded();
+  if (frame.settings.renderingLevel >= kRayTraced && !frame.needsRayTracer)
+    frame.needsRayTracer = CausticsNeeded();
   RaytSetup(run.settings.rayRecursion, run.settings.bspSetting);
 }
 

@@ -77,7 +77,7 @@ static void SetKind(FrameSettings& settings, const RenderParameters& parameters)
 static void SetChannels(FrameSettings& settings, uint32_t flags) {
   settings.renderFlags = flags;
   int bit = 31;  // a set bit switches its part off
-  for (bool* allowed : {&settings.shadersAllowed, &settings.mapTarget1Allowed, &settings.mapTarget3Allowed,
+  for (bool* allowed : {&settings.shadersAllowed, &settings.bumpMapsAllowed, &settings.clipMapsAllowed,
                         &settings.diffuseFactorsAllowed, &settings.specularAllowed,
                         &settings.addedColorAllowed, &settings.translucencyAllowed}) {
     *allowed = !Bits(flags, bit--, 1);
@@ -97,34 +97,35 @@ static void SetRayTracing(FrameSettings& settings, uint32_t flags) {
 // Line drawings have no surfaces, and depth pictures need at most to know where one can be seen through.
 static void SetPlainQuality(FrameSettings& settings, uint32_t quality) {
   settings.textures = settings.transparencies = settings.fullShading =
-      !settings.lineMode && settings.renderingLevel != 0 && !(quality & kNoTextures) &&
+      !settings.lineMode && settings.renderingLevel != kWireframe && !(quality & kNoTextures) &&
       (quality & kTransparencies);
-  if (!settings.fullShading) settings.renderingLevel = std::min(settings.renderingLevel, 1u);
+  if (!settings.fullShading)
+    settings.renderingLevel = std::min<uint32_t>(settings.renderingLevel, kFlatShading);
 }
 
 static void SetColorQuality(FrameSettings& settings, const RenderParameters& parameters) {
   const uint32_t quality = parameters.quality, level = settings.renderingLevel;
-  settings.antialiasing = !(parameters.format & kNoAntialiasing);
+  settings.raster.antialiasing = !(parameters.format & kNoAntialiasing);
   settings.dithering = quality & kDithering;
   settings.fogToAlpha = !(quality & kFogToColor);
-  settings.textures = level != 0 && !(quality & kNoTextures);
-  settings.reflections = level != 0 && !(quality & kNoReflections);
-  settings.colorBlending = level != 0 && !(quality & kNoColorBlending);
+  settings.textures = level != kWireframe && !(quality & kNoTextures);
+  settings.reflections = level != kWireframe && !(quality & kNoReflections);
+  settings.colorBlending = level != kWireframe && !(quality & kNoColorBlending);
   settings.transparencies = quality & kTransparencies;
-  settings.shadows = level >= 3 && !(quality & kNoShadows);
+  settings.shadows = level >= kPhongWithShadows && !(quality & kNoShadows);
   settings.attributeSwitch = !(quality & kNoAttributeSwitch);
   settings.edgeLines = quality & kEdgeLines;
   const bool effectsTakeBlur = !run.effects.present || run.effects.effectType == 1;
-  settings.vectorBlur = (quality & kVectorBlur) && settings.antialiasing && effectsTakeBlur;
-  if (level >= 4) SetRayTracing(settings, parameters.flags);
+  settings.vectorBlur = (quality & kVectorBlur) && settings.raster.antialiasing && effectsTakeBlur;
+  if (level >= kRayTraced) SetRayTracing(settings, parameters.flags);
   settings.fullShading = settings.textures || settings.reflections || settings.colorBlending ||
-                         settings.transparencies || settings.vectorBlur || level > 1;
+                         settings.transparencies || settings.vectorBlur || level > kFlatShading;
 }
 
 static void SetQuality(FrameSettings& settings, const RenderParameters& parameters) {
   const uint32_t quality = parameters.quality;
   settings.renderingLevel = (quality + 1) & 15;
-  settings.antialiasing = false;
+  settings.raster.antialiasing = false;
   if (settings.lineMode || settings.singleSample) {
     SetPlainQuality(settings, quality);
   } else {
@@ -147,19 +148,18 @@ static int32_t PictureSide(uint32_t wanted) { return int32_t(std::clamp(wanted, 
 static void SetImage(FrameSettings& settings, const RenderParameters& parameters) {
   int32_t height = PictureSide(parameters.height);
   if (settings.fieldRendering) height = std::min((height + 1) & ~1, 32766);  // a row of each field
-  SetRect(settings.imageRect, 0, 0, PictureSide(parameters.width), height);
+  SetRect(settings.raster.imageRect, 0, 0, PictureSide(parameters.width), height);
   settings.defaultLineWidth = settings.lineMode ? 0.5f : parameters.lineWidth / 2;
 }
 
 static void SetSampling(FrameSettings& settings, uint32_t format) {
   const uint32_t wanted = Bits(format, 8, 3);
-  const uint32_t shift = !settings.antialiasing ? 0 : wanted == 0 ? 2 : std::min(wanted, 6u);
+  const uint32_t shift = !settings.raster.antialiasing ? 0 : wanted == 0 ? 2 : std::min(wanted, 6u);
   const int32_t samples = 1 << shift;
-  settings.oversampling = settings.antialiasing;
-  settings.oversamplingShift = shift;
-  settings.samplesPerSide = samples;
-  settings.sampleMask = samples - 1;
-  settings.sampleWeight = 1.0f / float(samples * samples);
+  settings.raster.oversamplingShift = shift;
+  settings.raster.samplesPerSide = samples;
+  settings.raster.sampleMask = samples - 1;
+  settings.raster.sampleWeight = 1.0f / float(samples * samples);
   settings.minimumShadingResolution = std::max(samples >> std::min(Bits(format, 11, 3), 6u), 1);
 }
 
@@ -168,13 +168,13 @@ static void SetFilter(FrameSettings& settings, const RenderParameters& parameter
   constexpr uint32_t kWindow = 0, kBox = 1, kAdaptive = 3;
   settings.lowLevel = 0;
   settings.highLevel = 255;
-  settings.antialiasingKind = settings.antialiasing ? Bits(parameters.format, 3, 4) : kWindow;
-  if (settings.antialiasingKind == kBox) settings.lowLevel = 255;
-  if (settings.antialiasingKind == kAdaptive) {
+  settings.raster.antialiasingKind = settings.raster.antialiasing ? Bits(parameters.format, 3, 4) : kWindow;
+  if (settings.raster.antialiasingKind == kBox) settings.lowLevel = 255;
+  if (settings.raster.antialiasingKind == kAdaptive) {
     settings.lowLevel = int32_t(std::min(parameters.lowLevel, 255u));
     settings.highLevel = int32_t(std::min(parameters.highLevel, 255u));
-    if (settings.highLevel == 0) settings.antialiasingKind = kWindow;
-    if (settings.lowLevel == 255) settings.antialiasingKind = kBox;
+    if (settings.highLevel == 0) settings.raster.antialiasingKind = kWindow;
+    if (settings.lowLevel == 255) settings.raster.antialiasingKind = kBox;
   }
   settings.levelRange = settings.highLevel - settings.lowLevel;
   settings.fullRange = settings.lowLevel == 0 && settings.highLevel == 255;
@@ -229,14 +229,14 @@ static void SetFormat(FrameSettings& settings, const RenderParameters& parameter
 // Centred on the view axis. Filters reach into a margin of one pixel; line drawings compare each sample with
 // its right and lower neighbour.
 static void SetSampleRect(FrameSettings& settings) {
-  const int32_t width = settings.imageRect.width, height = settings.imageRect.height;
-  if (settings.antialiasing) {
-    const int32_t samples = settings.samplesPerSide;
+  const int32_t width = settings.raster.imageRect.width, height = settings.raster.imageRect.height;
+  if (settings.raster.antialiasing) {
+    const int32_t samples = settings.raster.samplesPerSide;
     const int32_t x = samples + samples * width / 2, y = samples + samples * height / 2;
-    SetRect(settings.sampleRect, -x, -y, x, y);
+    SetRect(settings.raster.sampleRect, -x, -y, x, y);
   } else {
     const int32_t margin = settings.lineMode ? 1 : 0;
-    SetRect(settings.sampleRect, -(width / 2), -(height / 2), width - width / 2 + margin,
+    SetRect(settings.raster.sampleRect, -(width / 2), -(height / 2), width - width / 2 + margin,
             height - height / 2 + margin);
   }
 }
@@ -286,7 +286,7 @@ static void BuildConversion(double gamma, uint8_t (&codes)[256]) {
 }
 
 void RfrmReadGamma() {
-  const double sceneGamma = frame.gamma1, pictureGamma = frame.gamma2;
+  const double sceneGamma = frame.sceneGamma, pictureGamma = frame.pictureGamma;
   FrameSettings& settings = frame.settings;
   const bool inUse = !settings.lineMode;
 

@@ -141,7 +141,7 @@ static void AllocSampleTables(const MapCounts& counts) {
   sampleTables.cellSize =
       uint32_t(sizeof(NeighborCell) + vectors * sizeof(Vec3) + kAlignment - 1) & ~(kAlignment - 1);
   const FrameSettings& settings = frame.settings;
-  const uint64_t cellCount = uint64_t(settings.sampleRect.width + settings.samplesPerSide);
+  const uint64_t cellCount = uint64_t(settings.raster.sampleRect.width + settings.raster.samplesPerSide);
   const uint64_t cellBytes = cellCount * sampleTables.cellSize;
   sampleTables.cells = static_cast<uint8_t*>(EngineAlloc(cellBytes));
   if (!sampleTables.cells) return ReportOutOfMemory(kTag, 2, int64_t(cellBytes));

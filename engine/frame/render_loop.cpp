@@ -53,19 +53,19 @@ static void AllocRowArrays(BandRec& band) {
     band.*array.rows = static_cast<uint32_t**>(AllocOrReport(size, array.errorNumber));
   for (const RowArray& array : std::span(kRowArrays).subspan(SeparateRowArrays().size()))
     band.*array.rows = band.surfaceRows;
-  AllocEffectRowArrays(band.sampleRect.height / frame.settings.samplesPerSide);
+  AllocEffectRowArrays(band.sampleRect.height / frame.settings.raster.samplesPerSide);
 }
 
 // Neighbouring bands share rows: filters reach a pixel beyond the band on each side, and the outlines of line
 // drawings show between two rows.
 static int32_t SharedRows() {
-  if (frame.settings.antialiasing) return 2 * frame.settings.samplesPerSide;
+  if (frame.settings.raster.antialiasing) return 2 * frame.settings.raster.samplesPerSide;
   return frame.settings.lineMode ? 1 : 0;
 }
 
 // As many rows as free memory allows. Cached maps give way only where no band is possible without.
 static void AllocRows(BandRec& band) {
-  const int32_t width = band.sampleRect.width, samples = frame.settings.samplesPerSide;
+  const int32_t width = band.sampleRect.width, samples = frame.settings.raster.samplesPerSide;
   const uint64_t rowSize = uint64_t(width) * sizeof(uint32_t) + sizeof(RowExtent);
   const uint64_t pixelRowSize =
       uint64_t(samples) * SeparateRowArrays().size() * rowSize + EffectRowSize(width / samples);
@@ -89,12 +89,12 @@ static void AllocRows(BandRec& band) {
 void RlopAllocBandBuffers(BandRec& band) {
   band.sample.material = &band.material;
   SetSampleDefaults(band.sample);
-  const auto samples = uint64_t(frame.settings.samplesPerSide);
+  const auto samples = uint64_t(frame.settings.raster.samplesPerSide);
   band.sample.coverageMask = static_cast<uint8_t*>(AllocOrReport((samples * samples + 7) / 8, 8));
   if (band.sample.coverageMask) band.sample.coverageMask[0] = 1;  // the only sample of a pixel, or rewritten
   band.sample.lightSlots =
       static_cast<AlphaColor*>(AllocOrReport(frame.counters.projectedMaps * sizeof(AlphaColor), 9));
-  band.sampleRect = frame.settings.sampleRect;
+  band.sampleRect = frame.settings.raster.sampleRect;
   AllocRowArrays(band);
   if (!errors.AbortFlag) AllocRows(band);
 }
@@ -171,10 +171,10 @@ static void RlopRenderBand(BandRec& band) {
 }
 
 void RlopRenderNextBand(BandRec& band, int32_t& sampleRow, int32_t& pixelRow) {
-  const Rect& raster = frame.settings.sampleRect;
-  const Rect& image = frame.settings.imageRect;
+  const Rect& raster = frame.settings.raster.sampleRect;
+  const Rect& image = frame.settings.raster.imageRect;
   const int32_t step = band.capacity - SharedRows();
-  const int32_t pixelStep = step >> frame.settings.oversamplingShift;
+  const int32_t pixelStep = step >> frame.settings.raster.oversamplingShift;
   const bool isLast = sampleRow + band.capacity >= raster.bottom;
   SetRect(band.sampleRect, raster.left, sampleRow, raster.right,
           isLast ? raster.bottom : sampleRow + band.capacity);
@@ -188,12 +188,12 @@ void RlopRenderNextBand(BandRec& band, int32_t& sampleRow, int32_t& pixelRow) {
 // ---- The frame ----
 
 static void RenderBands(BandRec& band, FileSpec* output) {
-  int32_t sampleRow = frame.settings.sampleRect.top, pixelRow = frame.settings.imageRect.top;
+  int32_t sampleRow = frame.settings.raster.sampleRect.top, pixelRow = frame.settings.raster.imageRect.top;
   for (bool goOn = !errors.AbortFlag; goOn;) {
     RlopRenderNextBand(band, sampleRow, pixelRow);
     CompositeBackground(band);
     WriteOutputRows(output, band.colorRows, band.pixelRect, band.hasSurfaces, true);
-    goOn = band.sampleRect.bottom < frame.settings.sampleRect.bottom && CheckHostCallback();
+    goOn = band.sampleRect.bottom < frame.settings.raster.sampleRect.bottom && CheckHostCallback();
   }
 }
 

@@ -12,18 +12,20 @@
 
 namespace engine {
 
-static bool IsMirroredOrRefracted(uint32_t rayKind) { return rayKind == 3 || rayKind == 4; }
+static bool IsMirroredOrRefracted(RayCode ray) {
+  return ray == RayCode::mirrored || ray == RayCode::refracted;
+}
 
 bool LightActiveInPass(const LightRec& light) {
   switch ((light.flags2 & kLightPassMode) >> 6) {
     case 1:
       return true;
     case 2:
-      return !frame.gathering;
+      return !frame.pass.Gathers();
     case 3:
-      return frame.gathering;
+      return frame.pass.Gathers();
     case 4:
-      return frame.globalIllumination && !frame.gathering && IsMirroredOrRefracted(RaytCurrentRayKind());
+      return frame.globalIllumination && !frame.pass.Gathers() && IsMirroredOrRefracted(RaytCurrentRayKind());
     default:
       return false;
   }
@@ -46,7 +48,7 @@ static bool IsSameQuestion(const LightSampleState& state, const ShadingSampleRec
                            float threshold) {
   return state.facet == sample.facet && state.column == sample.sampleColumn &&
          state.row == sample.sampleRow && state.point == sample.point && state.normal == normal &&
-         state.threshold <= threshold && !frame.gathering;
+         state.threshold <= threshold && !frame.pass.Gathers();
 }
 
 static void KeepQuestion(LightSampleState& state, const ShadingSampleRec& sample, const Vec3& normal,

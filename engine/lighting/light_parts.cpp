@@ -9,7 +9,6 @@
 #include "engine/lighting/light_volume_reader.h"
 #include "engine/lighting/shadow_settings_reader.h"
 #include "engine/runtime/frame_state.h"
-#include "engine/runtime/run_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/control_fields.h"
 #include "engine/scene/sized_records.h"
@@ -163,7 +162,7 @@ void ReadLensFlare(LightRec& light) {
   if (light.flags & kLightFlareScaled) BfioSkip(control.file, 4);
   BfioSkip(control.file, kLibraryAndUnused);
   OpenSizedRecord();  // steps over the plug-in's data
-  const bool isDrawn = !(light.flags2 & kLightAmbient) && run.animation.glowGroup == 0 &&
+  const bool isDrawn = !(light.flags2 & kLightAmbient) && frame.pass.glowGroup == 0 &&
                        light.position.z >= frame.camera.nearDistance;
   if (isDrawn) ReportMissingFeature("draw lens flares");
 }

@@ -104,7 +104,7 @@ void TrtnFreeCachedMap(CachedMapRec* map) {
 
 // Palettes and backgrounds are kept as the gamma of their frame made them.
 static uint32_t StampOfPixels(const FileSpec* file) {
-  return FileStamp(file) ^ (gammaTables.mapGamma ? std::bit_cast<uint32_t>(frame.gamma1) : 0);
+  return FileStamp(file) ^ (gammaTables.mapGamma ? std::bit_cast<uint32_t>(frame.sceneGamma) : 0);
 }
 
 static MapKey KeyOf(const MapImageRec& image) {

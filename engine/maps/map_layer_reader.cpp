@@ -156,13 +156,13 @@ constexpr uint32_t SetOf(Code... codes) {
 // False when the frame leaves out what the map would change.
 bool ChooseTarget(const MapRequest& request, MapLayerRec& layer) {
   const FrameSettings& settings = frame.settings;
-  const bool changesHeight = settings.mapTarget1Allowed && layer.bumpStrength != 0;
+  const bool changesHeight = settings.bumpMapsAllowed && layer.bumpStrength != 0;
   const struct {
     uint32_t codes;
     bool isOn;
   } switches[] = {
       {SetOf(kTargetHeight, kTargetNormal), changesHeight},
-      {SetOf(kTargetClip), settings.mapTarget3Allowed},
+      {SetOf(kTargetClip), settings.clipMapsAllowed},
       {SetOf(kTargetLight, kTargetClip, kTargetOpacity, 15, 22), settings.transparencies},
       {SetOf(11, 12, 18, 19), settings.diffuseFactorsAllowed},
       {SetOf(13, 20), settings.specularAllowed},
@@ -187,7 +187,7 @@ bool ChooseMatte(const MapRequest& request, MapLayerRec& layer) {
     uint32_t kinds, sources;
     bool isOn;
   } switches[] = {
-      {SetOf(4), 0, settings.mapTarget1Allowed},
+      {SetOf(4), 0, settings.bumpMapsAllowed},
       {SetOf(12), SetOf(9), settings.diffuseFactorsAllowed},
       {SetOf(9, 11), SetOf(6, 8), settings.transparencies},
       {SetOf(7), SetOf(4), settings.specularAllowed},
@@ -223,7 +223,7 @@ bool MakeOverride(const MapRequest& request, MapLayerRec& layer) {
 }
 
 bool ChooseChannels(const MapRequest& request, MapLayerRec& layer) {
-  const int32_t glowGroup = run.animation.glowGroup;
+  const int32_t glowGroup = frame.pass.glowGroup;
   const bool singleSample = frame.settings.singleSample;
   if (!request.IsTexture()) return glowGroup == 0 && !singleSample;
 
@@ -298,8 +298,8 @@ double ScaleOrOne(double scale) { return IsFiniteDouble(scale) && scale != 0 ? s
 // In shares of the crop, until the size of the image is known.
 void SetProjection(const MapRec& map, MapLayerRec& layer) {
   if (layer.projection == kScreen) {
-    const auto samples = float(frame.settings.samplesPerSide);
-    const Rect& image = frame.settings.imageRect;
+    const auto samples = float(frame.settings.raster.samplesPerSide);
+    const Rect& image = frame.settings.raster.imageRect;
     layer.offset = {0.5f, 0.5f, 0};
     layer.scale = {1 / (float(image.width) * samples), -1 / (float(image.height) * samples), 1};
     return;

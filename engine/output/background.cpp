@@ -6,7 +6,6 @@
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
-#include "engine/runtime/run_state.h"
 #include "engine/shading/background_colors.h"
 #include "engine/shading/pixel_fragment.h"
 
@@ -23,7 +22,7 @@ static bool IsCrossedByHorizon(double height) {
 }
 
 static float ShareBelowHorizon(double height) {
-  const int side = frame.settings.samplesPerSide;
+  const int side = frame.settings.raster.samplesPerSide;
   const double stepX = frame.environment.gradientUpX / side, stepY = frame.environment.gradientUpY / side;
   int below = 0;
   for (int i = 0; i < side; ++i) {
@@ -50,7 +49,7 @@ static void ApplyGradients(AlphaColor& background, int32_t x, int32_t y) {
                                       y * environment.gradientStepY + environment.gradientCenterY, 1});
   const float elevation = Elevation(world);
   ApplySky(background, elevation);
-  if (frame.settings.gradient2 && frame.settings.samplesPerSide > 1 && IsCrossedByHorizon(world.y)) {
+  if (frame.settings.gradient2 && frame.settings.raster.samplesPerSide > 1 && IsCrossedByHorizon(world.y)) {
     ApplyHorizon(background, world.y);
   } else {
     ApplyGround(background, elevation);
@@ -128,7 +127,7 @@ static void CompositePixels(BandRec& band, Composite composite) {
 }
 
 void CompositeBackground(BandRec& band) {
-  if (errors.AbortFlag || run.animation.glowGroup != 0 || frame.settings.singleSample) return;
+  if (errors.AbortFlag || frame.pass.glowGroup != 0 || frame.settings.singleSample) return;
   if (!frame.keepsTransmission) return;
   if (frame.layeredSamples) {
     CompositePixels(band, [](ColorARGB pixel, ColorARGB transmission, int32_t x, int32_t y) {

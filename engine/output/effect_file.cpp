@@ -24,7 +24,7 @@ static struct EffectFrame {
 } current;
 
 // Planes hold pairs of pixels.
-static int32_t StoredWidth() { return frame.settings.imageRect.width & ~1; }
+static int32_t StoredWidth() { return frame.settings.raster.imageRect.width & ~1; }
 
 static uint32_t TypeWord() {
   const EffectOutput& effects = run.effects;
@@ -71,7 +71,7 @@ static void CreateFile(FileSpec* file) {
   BfioWriteLongLE64(file, kVersion, 0);  // only complete frames count
   WriteLong64LE(file, kTableStart);
   BfioWriteLongLE64(file, kWord16, uint32_t(StoredWidth()));
-  BfioWriteLongLE64(file, uint32_t(frame.settings.imageRect.height), TypeWord());
+  BfioWriteLongLE64(file, uint32_t(frame.settings.raster.imageRect.height), TypeWord());
   BfioWriteZeros(file, 16);
   BfioWriteDoubleLE(file, 1 / frame.duration);
   BfioWriteDoubleLE(file, frame.camera.projection.aspect);
@@ -102,7 +102,7 @@ static void EFXFileOpen(FileSpec* file) {
 }
 
 static void WriteFrameHeader(FileSpec* file) {
-  const auto width = uint32_t(StoredWidth()), height = uint32_t(frame.settings.imageRect.height);
+  const auto width = uint32_t(StoredWidth()), height = uint32_t(frame.settings.raster.imageRect.height);
   BfioWriteLongLE64(file, width, height);
   BfioWriteLongLE64(file, 0, 0);
   BfioWriteLongLE64(file, width, height);

@@ -58,7 +58,8 @@ static void AssignSources() {
 void AllocEffectPlanes() {
   FreeEffectPlanes();
   state.kind = KindOfEffect();
-  const auto width = uint64_t(frame.settings.imageRect.width) + 1;  // even an empty line has a first point
+  const auto width =
+      uint64_t(frame.settings.raster.imageRect.width) + 1;  // even an empty line has a first point
   uint64_t size = 0;
   ForEachPlane(state.kind, [&](auto*&, uint64_t pixelSize) { size += width * pixelSize; });
   state.memory = EngineAlloc(size);

@@ -8,7 +8,7 @@ namespace engine {
 static MovieTrackRec track;  // of the frame being written
 
 void MovieBeginFrame(FileSpec* file) {
-  const Rect& size = frame.settings.imageRect;
+  const Rect& size = frame.settings.raster.imageRect;
   track = MovieTrackRec();
   if (run.choice.rawMovie) track.codec = FourCC("raw ");
   track.width = size.width;

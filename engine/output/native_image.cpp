@@ -126,7 +126,7 @@ static void WritePalette(FileSpec* file) {
 
 void NativeImageBeginFrame(FileSpec* file) {
   if (!OpenToAppend(file)) CreateNativeImage(file);
-  const Rect& image = frame.settings.imageRect;
+  const Rect& image = frame.settings.raster.imageRect;
   WriteFrameHeader(file, frame.time, image.width, image.height, DepthOfFrame());
   WritePalette(file);
   current.bodyStart = BfioWriteLength(file);

@@ -6,7 +6,7 @@
 namespace engine {
 
 static PictFormat FormatOfFrame() {
-  const Rect& size = frame.settings.imageRect;
+  const Rect& size = frame.settings.raster.imageRect;
   return {.width = size.width, .height = size.height, .depth = frame.settings.bitsPerPixel};
 }
 

@@ -49,7 +49,7 @@ static void ApplyTransmissionToAlpha(BandRec& band) {
 // Reduces the samples of one row of pixels in place: each round writes the first of the rows that it reads.
 static void ReducePixelRow(uint32_t** input, uint32_t** output, int32_t pixels, SampleKernel* reduce4x4,
                            SampleKernel* reduce2x2) {
-  int32_t side = frame.settings.samplesPerSide;
+  int32_t side = frame.settings.raster.samplesPerSide;
   for (; side > 4; side /= 4, input = output) {
     for (int32_t i = 0; i < side / 4; ++i) reduce4x4({input + 4 * i, output[i], pixels * (side / 4)});
   }
@@ -61,7 +61,7 @@ static void ReduceSamples(const BandRec& band, uint32_t** rows, SampleKernel* re
                           SampleKernel* reduce2x2) {
   const Rect& pixels = band.pixelRect;
   for (int32_t i = 0; i < pixels.height + 2 && !errors.AbortFlag; ++i) {
-    ReducePixelRow(rows + i * frame.settings.samplesPerSide, rows + 2 * i, pixels.width + 2, reduce4x4,
+    ReducePixelRow(rows + i * frame.settings.raster.samplesPerSide, rows + 2 * i, pixels.width + 2, reduce4x4,
                    reduce2x2);
     WorkStep2(uint32_t(pixels.height), uint32_t(i + 1) / 2, FrameFacetCount());
   }
@@ -93,13 +93,13 @@ static constexpr uint32_t kBox = 1, kAdaptive = 3;  // kinds of antialiasing; al
 
 static SampleKernel* PlainFilter() {
   const bool dithers = frame.settings.dithering;
-  if (frame.settings.antialiasingKind == kBox) return dithers ? FilterBoxDither : FilterBox;
+  if (frame.settings.raster.antialiasingKind == kBox) return dithers ? FilterBoxDither : FilterBox;
   return dithers ? FilterWindowDither : FilterWindow;
 }
 
 static SampleKernel* ColorFilter() {
   const bool linear = gammaTables.outputGamma;
-  const uint32_t kind = frame.settings.antialiasingKind;
+  const uint32_t kind = frame.settings.raster.antialiasingKind;
   if (kind == kAdaptive) return linear ? FilterAdaptiveLinear : FilterAdaptive;
   if (!linear) return PlainFilter();
   return kind == kBox ? FilterBoxLinear : FilterWindowLinear;
@@ -113,7 +113,7 @@ static void FilterTransmissionRows(BandRec& band) { FilterRows(band, band.transm
 static void SampleColors(BandRec& band) {
   const bool passesLight = frame.layeredSamples;
   if (passesLight && !frame.keepsTransmission) ApplyTransmissionToAlpha(band);
-  if (frame.settings.samplesPerSide == 1) return;
+  if (frame.settings.raster.samplesPerSide == 1) return;
   if (passesLight && frame.keepsTransmission) {
     ReduceTransmissionSamples(band);
     FilterTransmissionRows(band);

@@ -12,7 +12,7 @@ void PngImageOpen(FileSpec* file) {
   if (!HasAlpha() && frame.settings.bitsPerPixel != 24) {
     return ReportMessage(FourCC("PNG "), -1, TempPString("File write error"));
   }
-  const Rect& size = frame.settings.imageRect;
+  const Rect& size = frame.settings.raster.imageRect;
   if (BfioCreateWrite(file)) BeginPng(file, size.width, size.height, HasAlpha());
 }
 

@@ -10,13 +10,13 @@ namespace engine {
 
 // The first preview row whose pixels come from this row of the picture, or from a later one.
 static int32_t PreviewRow(int32_t row, const PreviewFrame& preview) {
-  const int64_t height = frame.settings.imageRect.height;
+  const int64_t height = frame.settings.raster.imageRect.height;
   return int32_t((int64_t{row} * preview.height + height - 1) / height);
 }
 
 static void ShowRow(const uint32_t* row, int32_t previewRow, const PreviewFrame& preview) {
   const InterfaceRec& record = *host.record;
-  const int64_t width = frame.settings.imageRect.width;
+  const int64_t width = frame.settings.raster.imageRect.width;
   uint8_t* pixel = record.previewPixels +
                    int64_t{preview.top + previewRow - record.previewBounds.top} * record.previewRowBytes +
                    int64_t{preview.left - record.previewBounds.left} * 4;
@@ -38,7 +38,7 @@ void UpdatePreviewRows(const uint32_t* const* rows, const Rect& band) {
   const PreviewFrame& preview = StatusPreviewFrame();
   const int32_t top = PreviewRow(band.top, preview), bottom = PreviewRow(band.bottom, preview);
   for (int32_t row = top; row < bottom && CheckHostCallback(); ++row) {
-    const int64_t source = int64_t{frame.settings.imageRect.height} * row / preview.height;
+    const int64_t source = int64_t{frame.settings.raster.imageRect.height} * row / preview.height;
     ShowRow(rows[source - band.top], row, preview);
   }
   MarkChanged(top, bottom, preview);

@@ -38,7 +38,7 @@ void ZBufferBegin(FileSpec* file) {
   ShadowBufferRec& buffer = *current.buffer;
   buffer.matrix = frame.camera.world;
   buffer.projection = ProjectionOfFrame();
-  buffer.rect = frame.settings.sampleRect;
+  buffer.rect = frame.settings.raster.sampleRect;
   AllocateBufferPages(buffer, kTag, 5);
 }
 

@@ -95,7 +95,7 @@ int32_t HostAddVertex(PluginCallRec& call, AddVertexBlock& block) {
 
 // Points and lines whose sizes are not in world units have them in pixels here, and in samples inside.
 static float SizeUnit(const GroupRec& group) {
-  return group.flags & kGroupPolylines ? 1 : float(frame.settings.samplesPerSide);
+  return group.flags & kGroupPolylines ? 1 : float(frame.settings.raster.samplesPerSide);
 }
 
 int32_t HostGetFacet(PluginCallRec& call, GroupRec& named, GetFacetBlock& block) {

@@ -13,12 +13,12 @@ using namespace plugin_protocol;
 
 int32_t HostGetCamera(PluginCallRec&, CameraBlock& block) {
   const Projection& projection = frame.camera.projection;
-  const Rect& rect = frame.settings.sampleRect;
+  const Rect& rect = frame.settings.raster.sampleRect;
   block.perspective = projection.perspective;
   std::ranges::copy(
       std::initializer_list{rect.top, rect.left, rect.bottom, rect.right, rect.width, rect.height},
       block.frameRect);
-  block.samplesPerSide = float(frame.settings.samplesPerSide);
+  block.samplesPerSide = float(frame.settings.raster.samplesPerSide);
   block.focalFactor = float(projection.scale);
   block.pixelAspect = float(projection.aspect);
   block.offsetX = float(projection.offsetX);

@@ -34,7 +34,7 @@ void PlaceDuplicate(const PluginCallRec& call, GroupRec* source) {
   target->inversePreviousTransform = MatrixInvert4d(target->previousTransform);
   target->flags &= ~kGroupFacingKnown;
   const bool isMirrored = ClcsIsFrontFacing(*source) != ClcsIsFrontFacing(*target);
-  if (target->facingMode != 0 && isMirrored) target->facingMode = 3 - target->facingMode;
+  if (isMirrored) target->seenSides = Turned(target->seenSides);
 }
 
 bool IsOutOfView(const PluginCallRec& call, const Matrix4d& move) {

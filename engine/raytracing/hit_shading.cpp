@@ -10,7 +10,6 @@
 #include "engine/raytracing/sample_rays.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/frame_state.h"
-#include "engine/runtime/run_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/shading/background_colors.h"
 #include "engine/shading/effect_rows.h"
@@ -23,7 +22,7 @@ namespace engine {
 static void ApplyRayFog(ShadingSampleRec& sample) {
   const float amount = std::min(FogAmount(sample.fogDistance), 1.0f);
   if (amount <= 0) return;
-  const bool inGlowPass = run.animation.glowGroup != 0;  // in which fog only hides the glow
+  const bool inGlowPass = frame.pass.glowGroup != 0;  // in which fog only hides the glow
   sample.color = Blend(sample.color, inGlowPass ? Color3() : frame.environment.fogColor, amount);
 }
 
@@ -35,7 +34,7 @@ static void AddLightOnTheWay(RayContextRec& ray) {
 // ---- Hits ----
 
 static void LightHit(ShadingSampleRec& sample) {
-  if (sample.group->renderingLevel > 1) {
+  if (sample.group->renderingLevel > kFlatShading) {
     PrepareSampleLighting(sample);
     if (RaytTraceSample(sample)) IlluminateSample(sample);
     return;
@@ -52,7 +51,7 @@ void RaytShadeHit(RayContextRec& ray) {
   const GroupRec& group = *sample.group;
   if (lights.firstMap) SampleLightMapsAtHit(ray);
   if (!group.maps || SampleGroupMapsAtHit(ray)) LightHit(sample);
-  if (run.animation.glowGroup != 0) AddLuminousColor(sample);
+  if (frame.pass.glowGroup != 0) AddLuminousColor(sample);
   if (group.flags & kGroupTransparent) AddWhatLiesBehind(sample);
   if (sample.flags & kFeatureFog) ApplyRayFog(sample);
   if (frame.visibleVolumes) AddLightOnTheWay(ray);
@@ -65,7 +64,7 @@ void RaytBackground(RayContextRec& ray) {
   ShadingSampleRec& sample = ray.sample;
   sample.alpha = 1;
   sample.color = {};
-  if (run.animation.glowGroup != 0) return;
+  if (frame.pass.glowGroup != 0) return;
 
   constexpr double kFarAway = 1e100;
   Point direction = ray.direction;

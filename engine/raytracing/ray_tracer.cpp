@@ -47,8 +47,8 @@ static void PrepareCaustics() {
 
 // Pixels with one sample have no cells.
 static void AllocateCells() {
-  if (!frame.settings.oversampling) return;
-  const int32_t width = frame.settings.sampleRect.width;
+  if (!frame.settings.raster.antialiasing) return;
+  const int32_t width = frame.settings.raster.sampleRect.width;
   const auto allocate = [width](auto& table, uint32_t layerCount, int32_t errorNumber) {
     if (!table.Allocate(width, layerCount)) ReportOutOfMemory(kTag, errorNumber, int64_t(table.Size()));
   };
@@ -61,7 +61,8 @@ static void AllocateCells() {
 void RaytReset() {
   rayTracer = RayTracer();
   ForgetBsp();
-  frame.globalIllumination = frame.indirectLightPass = frame.gathering = false;
+  frame.globalIllumination = frame.pass.indirectLight = false;
+  frame.pass.gatherDepth = 0;
 }
 
 void RaytSetup(uint32_t recursion, uint32_t) {
@@ -115,15 +116,15 @@ void BeginRay(RayContextRec& ray, ShadingSampleRec& parent, uint32_t kind) {
 
 // ---- Kinds of rays ----
 
-static uint32_t CodeOf(const RayContextRec& ray) {
-  if ((ray.kind & kShaderRay) == kShaderRay) return 6;
-  if (ray.kind & kRefractionRay) return 4;
-  if (ray.kind & kReflectionRay) return 3;
-  return ray.kind & kShadowRay ? 5 : 13;
+static RayCode CodeOf(const RayContextRec& ray) {
+  if ((ray.kind & kShaderRay) == kShaderRay) return RayCode::shader;
+  if (ray.kind & kRefractionRay) return RayCode::refracted;
+  if (ray.kind & kReflectionRay) return RayCode::mirrored;
+  return ray.kind & kShadowRay ? RayCode::shadow : RayCode::other;
 }
 
-uint32_t RaytRayKindOfSample(const ShadingSampleRec& sample) {
-  if (frame.gathering) return 8;
+RayCode RaytRayKindOfSample(const ShadingSampleRec& sample) {
+  if (frame.pass.Gathers()) return RayCode::gathering;
   if (rayTracer.contexts) {
     const RayContextRec& shadow = RaytShadowContext();
     if (&sample == &shadow.sample) return CodeOf(shadow);
@@ -132,9 +133,9 @@ uint32_t RaytRayKindOfSample(const ShadingSampleRec& sample) {
       if (&sample == &top.sample) return CodeOf(top);
     }
   }
-  return 13;
+  return RayCode::other;
 }
 
-uint32_t RaytCurrentRayKind() { return rayTracer.depth == 0 ? 0 : CodeOf(rayTracer.contexts[0]); }
+RayCode RaytCurrentRayKind() { return rayTracer.depth == 0 ? RayCode::none : CodeOf(rayTracer.contexts[0]); }
 
 }  // namespace engine

@@ -50,8 +50,9 @@ inline bool MayTrace() { return rayTracer.depth <= rayTracer.limit; }  // the ra
 RayContextRec& RaytShadowContext();
 
 // How shaders and lights name the kinds of rays.
-uint32_t RaytRayKindOfSample(const ShadingSampleRec& sample);
-uint32_t RaytCurrentRayKind();  // of the first ray of the tree; 0 outside
+enum class RayCode : uint32_t { none, mirrored = 3, refracted, shadow, shader, gathering = 8, other = 13 };
+RayCode RaytRayKindOfSample(const ShadingSampleRec& sample);
+RayCode RaytCurrentRayKind();  // of the first ray of the tree; none outside
 
 void RaytReportNoMemory(uint64_t size);
 

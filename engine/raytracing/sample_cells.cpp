@@ -33,7 +33,7 @@ static SampledRays RaytSubPositionRays(RayContextRec& ray, ShadingSampleRec& sam
   sample.normal = NormalAt(sample, column, row);
   sample.sampleX = float(column);
   sample.sampleY = float(row);
-  sample.sampleWeight = frame.settings.sampleWeight;
+  sample.sampleWeight = frame.settings.raster.sampleWeight;
   sample.surfacePoint = ClcsProjectOnFacetPlane(*sample.facet, column, row);
   SetEyeVector(sample, sample.surfacePoint);
 

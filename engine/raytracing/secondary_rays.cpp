@@ -111,7 +111,7 @@ void RaytReflect(RayContextRec& ray, ShadingSampleRec& sample, Color3& sum) {
   const GroupRec& group = *sample.group;
   BeginRay(ray, sample, kReflectionRay);
   ray.direction = Mirrored(LineOfSight(sample), PointFromVec3(sample.normal));
-  ray.checksNeighbors = group.facingMode == 0 && group.flags & kGroupHasNormals;
+  ray.checksNeighbors = group.seenSides == SeenSides::both && group.flags & kGroupHasNormals;
   TravelBefore(ray, sample);
 
   const bool mapsOnly = sample.flags & kFeatureReflectsRays;  // rays only find what hides the surroundings

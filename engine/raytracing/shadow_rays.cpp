@@ -50,7 +50,7 @@ bool RaytShadowRay(ShadingSampleRec& sample, const LightRec& light, const Point&
   if (light.flags2 & kLightTranslucency) return RaytAreaLightShadow(sample, light, start, target, passing);
   const GroupRec& group = *sample.group;
   RayContextRec& ray = BeginShadowRay(sample, start, target);
-  ray.checksNeighbors = group.facingMode == 0 && group.flags & kGroupHasNormals;
+  ray.checksNeighbors = group.seenSides == SeenSides::both && group.flags & kGroupHasNormals;
   return light.flags & kLightShadowRange ? TraceWithinRange(ray, light, passing)
                                          : !RaytTraceShadow(ray, light, passing);
 }

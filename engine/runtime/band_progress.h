@@ -13,7 +13,7 @@ struct BandWork {
 };
 
 inline void BeginBandProgress(const PString& title, const Rect& pixels, const BandWork& work) {
-  const Rect& image = frame.settings.imageRect;
+  const Rect& image = frame.settings.raster.imageRect;
   BeginProgress2(title, TempPString("Facet"), 0, FrameFacetCount(), work.done ? FrameFacetCount() : 0,
                  {.total1 = work.total,
                   .total2 = uint32_t(image.height),

@@ -8,7 +8,21 @@
 // loading and preparation fill it; every other part of the engine reads it.
 namespace engine {
 
-// From a frame's render parameters. O is the number of samples on a pixel's side.
+// The grid of pixels and samples that is rendered. O is the number of samples on a pixel's side.
+struct RasterSettings {
+  bool antialiasing = true;       // pixels have several samples
+  uint32_t antialiasingKind = 0;  // filter: 1 box, 3 adaptive, all others window
+  uint32_t oversamplingShift = 2;
+  int32_t samplesPerSide = 4;  // O
+  int32_t sampleMask = 3;
+  float sampleWeight = 1.0f / 16;  // 1 / O²
+  Rect imageRect;                  // in pixels
+  Rect sampleRect;  // in samples, centred on the view axis, with a margin when pixels are filtered
+};
+
+enum RenderingLevel : uint32_t { kWireframe, kFlatShading, kPhongShading, kPhongWithShadows, kRayTraced };
+
+// From a frame's render parameters.
 struct FrameSettings {
   uint32_t renderFlags = 0;
   uint32_t imageKind = 4;  // 0 black-and-white lines, 1 depth, 4 to 7 colour
@@ -22,18 +36,12 @@ struct FrameSettings {
   uint32_t colorType = 3;  // 1 grey shades, 3 direct colour, 0 and 2 a palette of 256
   uint32_t bitsPerPixel = 32;
 
-  bool antialiasing = true;
-  bool oversampling = true;       // the same: pixels have several samples
-  uint32_t antialiasingKind = 0;  // filter: 1 box, 3 adaptive, all others window
-  uint32_t oversamplingShift = 2;
-  int32_t samplesPerSide = 4;  // O
-  int32_t sampleMask = 3;
-  float sampleWeight = 1.0f / 16;  // 1 / O²
+  RasterSettings raster;
   int32_t minimumShadingResolution = 4;
   int32_t lowLevel = 0, highLevel = 255, levelRange = 255;
   bool fullRange = true;
 
-  uint32_t renderingLevel = 1;  // 0 wireframe, 1 flat, 2 and 3 Phong, 4 ray traced
+  uint32_t renderingLevel = kFlatShading;
   bool textures = false, reflections = false, colorBlending = false, transparencies = false, shadows = false;
   bool fogToAlpha = false, attributeSwitch = false, edgeLines = false;
   bool vectorBlur = false, geometricBlur = false;
@@ -42,7 +50,7 @@ struct FrameSettings {
   bool gradient1 = false, gradient2 = false, sky = false;
   uint32_t transparencyLayerLimit = INT32_MAX;
 
-  bool shadersAllowed = true, mapTarget1Allowed = true, mapTarget3Allowed = true;
+  bool shadersAllowed = true, bumpMapsAllowed = true, clipMapsAllowed = true;
   bool diffuseFactorsAllowed = true, specularAllowed = true, addedColorAllowed = true,
        translucencyAllowed = true;
   bool rayTracedShadows = false, rayTracedReflections = false, rayTracedRefractions = false;
@@ -51,8 +59,14 @@ struct FrameSettings {
 
   bool effectOutput = false, movieOutput = false, pictOutput = false, pngOutput = false;
   float defaultLineWidth = 0.5f;
-  Rect imageRect;   // in pixels
-  Rect sampleRect;  // in samples, centred on the view axis, with a margin when pixels are filtered
+};
+
+// What sets one pass over the scene apart from the others that make a picture.
+struct RenderPass {
+  int32_t glowGroup = 0;       // the group whose glow is rendered, 0 for the scene as it is
+  bool indirectLight = false;  // the buffer of global illumination is being filled
+  int32_t gatherDepth = 0;     // how many rays that gather indirect light led here
+  bool Gathers() const { return gatherDepth > 0; }
 };
 
 // One projection of the view onto the samples.
@@ -118,6 +132,7 @@ struct FrameCounters {
 
 struct FrameState {
   FrameSettings settings;
+  RenderPass pass;
   Camera camera;
   Environment environment;
   FrameCounters counters;
@@ -126,7 +141,7 @@ struct FrameState {
   double duration = 1.0 / 30;  // seconds
   double motionFactor = 0.5;   // share of the movement since the previous frame that blurs
   uint32_t motionSampleLimit = 0;
-  float gamma1 = 1, gamma2 = 1;
+  float sceneGamma = 1, pictureGamma = 1;
 
   // Samples keep colour and transmission in rows of their own, and surfaces are found layer by layer: for
   // transparent groups, visible light volumes and flares in front.
@@ -136,8 +151,6 @@ struct FrameState {
   bool needsRayTracer = false;
 
   bool globalIllumination = false;
-  bool indirectLightPass = false;  // the buffer of global illumination is being filled
-  bool gathering = false;          // the hit of a ray that gathers indirect light is shaded
 };
 inline FrameState frame;
 

@@ -112,7 +112,6 @@ struct AnimationState {
   uint32_t effectFrameTableSize = 0;
   int32_t frameStep = 1;
   uint32_t frameCounter = 0;  // counted commands done; with field rendering two of them make a frame
-  int32_t glowGroup = 0;      // the group whose glow pass is rendered, 0 outside such a render
   bool temporaryRender = false;
   bool showRender = false;
   FileSpec* temporaryFolder = nullptr;

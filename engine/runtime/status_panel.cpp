@@ -95,7 +95,7 @@ static void StatusRenderingMap() {
 }
 
 void StatusWriteLine(int slot) {
-  if (frame.indirectLightPass) return Show(slot, "Status: Rendering GI Buffer");
+  if (frame.pass.indirectLight) return Show(slot, "Status: Rendering GI Buffer");
   if (status.remainingSize >= status.freeDiskSpace) return Show(slot, "Caution: Low disk space!");
   Show(slot, run.animation.frameCount < 2 ? "Status: Rendering Frame" : "Status: Rendering Animation");
 }
@@ -110,9 +110,9 @@ void StatusOpenOutput(const FileSpec* file) {
 // ---- A frame's settings ----
 
 static PString StatusTextAntialiasing(const FrameSettings& settings) {
-  const int32_t level = settings.samplesPerSide;
+  const int32_t level = settings.raster.samplesPerSide;
   if (level == 1) return TempPString("None");
-  const uint32_t kind = settings.antialiasingKind;
+  const uint32_t kind = settings.raster.antialiasingKind;
   return ConcatPStrings(NumToPString(level), TempPString("x"), NumToPString(level),
                         TempPString(kind == 3   ? " Adaptive"
                                     : kind == 1 ? " Average"
@@ -212,7 +212,8 @@ static void StatusWriteCounters() {
 static void StatusWriteScene() {
   const Environment& environment = frame.environment;
   Show(kFreeMemory, ByteCountToPString(AvailableVirtualMemory()));
-  ShowDimensions(kImageResolution, frame.settings.imageRect.width, frame.settings.imageRect.height);
+  ShowDimensions(kImageResolution, frame.settings.raster.imageRect.width,
+                 frame.settings.raster.imageRect.height);
   Show(kPixelRatio, DoubleToPString(frame.camera.projection.aspect, 2));
   Show(kBackground, StatusTextBackground(environment.background));
   Show(kPerspective, frame.camera.projection.perspective ? "On" : "Off");
@@ -295,7 +296,7 @@ static void StatusDrawPreviewFrame() {
 static void StatusPlacePreviewFrame() {
   constexpr int32_t kMargin = 6;
   const InterfaceRect& bounds = host.record->previewBounds;
-  const Rect& image = frame.settings.imageRect;
+  const Rect& image = frame.settings.raster.imageRect;
   const int32_t boxWidth = std::max(bounds.right - bounds.left - 2 * kMargin, 0);
   const int32_t boxHeight = std::max(bounds.bottom - bounds.top - 2 * kMargin, 0);
   const float scale =

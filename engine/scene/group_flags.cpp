@@ -19,8 +19,8 @@ namespace engine {
 
 static uint32_t ShadingResolution(uint32_t coarseness) {
   const FrameSettings& settings = frame.settings;
-  if (!settings.antialiasing || coarseness == 0) return uint32_t(settings.samplesPerSide);
-  return uint32_t(std::max(settings.samplesPerSide >> coarseness, settings.minimumShadingResolution));
+  if (!settings.raster.antialiasing || coarseness == 0) return uint32_t(settings.raster.samplesPerSide);
+  return uint32_t(std::max(settings.raster.samplesPerSide >> coarseness, settings.minimumShadingResolution));
 }
 
 void GrprApplyInfoFlags(GroupRec* group, const GroupInfoRec& info) {
@@ -55,7 +55,9 @@ void GrprApplyInfoFlags(GroupRec* group, const GroupInfoRec& info) {
   SetFlag(features, kFeatureReflectsRays2, settings.rayTracedReflections && flags & kReflectsRays2);
   SetFlag(features, kFeatureRefractsRays, settings.rayTracedRefractions && flags & kRefractsRays);
 
-  group->facingMode = !(flags & kOneSided) ? 0 : flags & kOtherSide ? 1 : 2;
+  group->seenSides = !(flags & kOneSided) ? SeenSides::both
+                     : flags & kOtherSide ? SeenSides::facing
+                                          : SeenSides::averted;
   group->shadingResolution = ShadingResolution(flags & kCoarseness);
   group->shadingStep = float(group->shadingResolution);
 }
@@ -81,7 +83,8 @@ void GrprApplyOutput(GroupRec* group) {
   OutlineRec& outline = group->outline;
   SetFlag(group->flags, kGroupEdgeLines, outline.flags & kAnyLine && frame.settings.edgeLines);
   for (OutlineRec::Line& line : outline.line) {
-    line.width = line.width != 0 ? line.width * float(frame.settings.samplesPerSide) / 2 : group->lineWidth;
+    line.width =
+        line.width != 0 ? line.width * float(frame.settings.raster.samplesPerSide) / 2 : group->lineWidth;
   }
 }
 
@@ -95,7 +98,7 @@ void GrprSetGroupFlags(GroupRec* group, uint32_t parts) {
 }
 
 void OrientFacing(GroupRec* group) {
-  if (group->facingMode != 0 && ClcsIsFrontFacing(*group)) group->facingMode = 3 - group->facingMode;
+  if (ClcsIsFrontFacing(*group)) group->seenSides = Turned(group->seenSides);
 }
 
 bool GrprMayCull(const GroupRec* group) {
@@ -138,7 +141,7 @@ void ApplyChangedRecords(GroupRec* group) {
     RenewMapLayer(group, MapListEntry::kTextureMap, i, settings->textureMap[i], settings->textureOptions[i],
                   &settings->textureAttributes[i]);
   }
-  if (changes & GroupSettingsRec::kReflectionMap && group->renderingLevel != 0) {
+  if (changes & GroupSettingsRec::kReflectionMap && group->renderingLevel != kWireframe) {
     RenewMapLayer(group, MapListEntry::kReflectionMap, 0, settings->reflectionMap,
                   settings->reflectionOptions, nullptr);
   }
@@ -147,7 +150,7 @@ void ApplyChangedRecords(GroupRec* group) {
 void DropRaysOfWireframe(GroupRec* group) {
   constexpr uint32_t kRayFeatures =
       kFeatureReflectsRays | kFeatureReflectsRays2 | kFeatureRefractsRays | kFeatureVolume;
-  if (frame.settings.rayTracing && group->renderingLevel == 0) group->featureFlags &= ~kRayFeatures;
+  if (frame.settings.rayTracing && group->renderingLevel == kWireframe) group->featureFlags &= ~kRayFeatures;
 }
 
 void GrprCollectMapFlags(GroupRec* group) {
@@ -181,12 +184,12 @@ void ChooseVertexParts(GroupRec* group) {
 
 void RaiseLevel(GroupRec* group) {
   const uint32_t flags = group->flags;
-  const bool isSolid = flags & kGroupSolidLines && group->renderingLevel == 0;
+  const bool isSolid = flags & kGroupSolidLines && group->renderingLevel == kWireframe;
   const bool hasMaps = group->maps || lights.firstMap;
-  if (hasMaps || flags & kGroupVertexLight || isSolid) group->renderingLevel = 3;
+  if (hasMaps || flags & kGroupVertexLight || isSolid) group->renderingLevel = kPhongWithShadows;
 }
 
-bool IsGlowPassOf(const GroupRec* group) { return run.animation.glowGroup == group->glowGroup; }
+bool IsGlowPassOf(const GroupRec* group) { return frame.pass.glowGroup == group->glowGroup; }
 
 // A term that changes with the viewing angle, or whose falloff a map changes, is worked out at each sample.
 void CollectFalloff(GroupRec* group) {
@@ -285,7 +288,7 @@ bool GrprIsTransparent(const GroupRec* group) {
   if (!frame.settings.transparencies || material.attributeFlags & kAttributeOpaque) return false;
   if (group->featureFlags & kFeatureVolume || group->channels & kChannelOpacity) return true;
   if (material.opacity < 1 || material.initialOpacity < 1) return true;
-  if (group->featureFlags & kFeaturePremultiplied || run.animation.glowGroup != 0) return false;
+  if (group->featureFlags & kFeaturePremultiplied || frame.pass.glowGroup != 0) return false;
   if (frame.settings.singleSample) return false;
   return !AllChannelsAre(material.transparency, 0) || group->channels & kChannelTransparency;
 }
@@ -301,7 +304,7 @@ void ApplyTransparency(GroupRec* group) {
 
 void ChoosePass(GroupRec* group) {
   const bool glows = group->material.luminousThreshold > 0 || group->channels & kChannelLuminousThreshold;
-  SetFlag(group->flags, kGroupInPass, run.animation.glowGroup == 0 || (IsGlowPassOf(group) && glows));
+  SetFlag(group->flags, kGroupInPass, frame.pass.glowGroup == 0 || (IsGlowPassOf(group) && glows));
 }
 
 // ---- Layout ----

@@ -35,8 +35,8 @@ void LinkGroup(GroupRec* group) {
 void SetDefaults(GroupRec* group) {
   const FrameSettings& settings = frame.settings;
   GrprConvertMaterial(AttributeRec(), group->material);
-  group->shadingResolution = uint32_t(settings.samplesPerSide);
-  group->shadingStep = float(settings.samplesPerSide);
+  group->shadingResolution = uint32_t(settings.raster.samplesPerSide);
+  group->shadingStep = float(settings.raster.samplesPerSide);
   group->sampleWeight = 1 / group->shadingStep;
   group->lineWidth = group->shadingStep * settings.defaultLineWidth;
   group->renderingLevel = settings.renderingLevel;
@@ -95,7 +95,7 @@ bool CopyGroup(GroupRec* group, const GroupRec* model, bool hasPluginGeometry) {
   if (hasPluginGeometry) flags |= kGroupPluginGeometry;
 
   // Lines too thin to see in the geometry of a plug-in become hairlines.
-  const auto samples = float(frame.settings.samplesPerSide);
+  const auto samples = float(frame.settings.raster.samplesPerSide);
   const bool leavesPlugin = model->flags & kGroupPluginGeometry && !hasPluginGeometry;
   if (flags & kGroupWireframe && leavesPlugin && group->lineWidth <= 0.01f * samples) {
     group->lineWidth = samples / 2;
@@ -204,7 +204,8 @@ uint32_t GrprCalculateSurfaces(GroupRec* group) {
   counters.coordinates += group->vertices.count;
   counters.activeCoordinates += group->vertices.count;
   counters.activeFacets += facetCount;
-  counters.reducedResolutionGroups += group->shadingResolution != uint32_t(frame.settings.samplesPerSide);
+  counters.reducedResolutionGroups +=
+      group->shadingResolution != uint32_t(frame.settings.raster.samplesPerSide);
   counters.colorBlendedGroups += (group->flags & kGroupHasColors) != 0;
   counters.transparentGroups += (group->flags & kGroupTransparencyPass) != 0;
   return facetCount;

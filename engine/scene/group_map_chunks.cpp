@@ -189,7 +189,7 @@ void GrprReadReflectionMap(GroupRec* group, bool compact, int number) {
     group->featureFlags &= ~kFeatureReflectsRays2;
     chunks.map.filterSize = -chunks.map.filterSize;
   }
-  if (group->renderingLevel != 0) {
+  if (group->renderingLevel != kWireframe) {
     if (!mapListServices.readMapLayer) return ReportMissingFeature(chunks.feature);
     mapListServices.readMapLayer(group, chunks.map, chunks.options, nullptr, nullptr);
   }

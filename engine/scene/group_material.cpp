@@ -108,17 +108,17 @@ static void ApplyLevel(GroupRec* group, const AttributeRec& attributes) {
   const uint32_t level = ((material.attributeFlags >> kAttributeLevelShift) + 1) & 15;
   group->renderingLevel = std::min(level, frame.settings.renderingLevel);
   if (frame.settings.depthMode) material.opacity = Fraction(attributes.diffuseFactors.alpha);
-  SetFlag(group->flags, kGroupWireframe, group->renderingLevel == 0);
+  SetFlag(group->flags, kGroupWireframe, group->renderingLevel == kWireframe);
   SetFlag(group->flags, kGroupOwnColor, material.attributeFlags & kAttributeOwnColor);
   SetFlag(group->flags, kGroupFacingTest,
-          material.attributeFlags & kAttributeFacingTest && group->renderingLevel > 1 &&
+          material.attributeFlags & kAttributeFacingTest && group->renderingLevel > kFlatShading &&
               frame.settings.attributeSwitch);
 }
 
 static void ApplyShadowFeatures(GroupRec* group) {
   const uint32_t attributes = group->material.attributeFlags;
   const bool hasShadows = frame.settings.shadows && frame.counters.shadowLights > 0;
-  const bool shaded = hasShadows && group->renderingLevel >= 3;
+  const bool shaded = hasShadows && group->renderingLevel >= kPhongWithShadows;
   const bool takesShadows = shaded && !(attributes & kAttributeUnshadowed);
   const bool catches = shaded && attributes & kAttributeShadowCatcher;
   const bool plainShadows = takesShadows && !catches;
@@ -186,7 +186,7 @@ static void ApplyVolume(GroupRec* group, const AttributeRec& attributes) {
 }
 
 static void ApplyLineWidth(GroupRec* group, const AttributeRec& attributes) {
-  const auto samples = float(frame.settings.samplesPerSide);
+  const auto samples = float(frame.settings.raster.samplesPerSide);
   float width = attributes.lineWidth / 2;
   if (group->flags & kGroupPolylines) {
     group->lineWidth = std::abs(width);

@@ -224,6 +224,14 @@ enum GroupMapFlag : uint32_t {
   kMapsTexture = 1u << 31,
 };
 
+// Which facets of a group are drawn: those whose kFacetFacing is set, those without it, or all.
+enum class SeenSides : int32_t { both, facing, averted };
+inline SeenSides Turned(SeenSides sides) {
+  return sides == SeenSides::both     ? sides
+         : sides == SeenSides::facing ? SeenSides::averted
+                                      : SeenSides::facing;
+}
+
 // What a copy of a group takes over as it is.
 struct GroupTraits {
   Matrix4d transform;  // object to camera
@@ -244,10 +252,10 @@ struct GroupTraits {
   float sampleWeight = 1;
   float lineWidth = 1;  // in samples
   float streakFactor = 0;
-  uint32_t renderingLevel = 1;
-  float highlightCutoff = 0;  // cosine below which no highlight shows
+  uint32_t renderingLevel = 1;  // RenderingLevel
+  float highlightCutoff = 0;    // cosine below which no highlight shows
   ColorARGB color{255, 255, 255, 255};
-  int32_t facingMode = 0;  // 0 both sides drawn, 1 and 2 one side
+  SeenSides seenSides = SeenSides::both;
   int32_t glowGroup = 0;
 
   int32_t childCount = 0;

@@ -40,7 +40,7 @@ void ApplyGround(AlphaColor& background, float elevation) {
 
 // The background is stored as the picture shows it.
 static float LightOf(float value) {
-  return gammaTables.outputGamma ? std::pow(std::max(value, 0.0f), frame.gamma2) : value;
+  return gammaTables.outputGamma ? std::pow(std::max(value, 0.0f), frame.pictureGamma) : value;
 }
 
 Color3 BackgroundForRay(const Vec3& direction) {

@@ -41,7 +41,7 @@ static void ForEachLayer(Visit visit) {
 }
 
 void AllocEffectRowArrays(int32_t rowCount) {
-  effectRows.margin = frame.settings.antialiasing ? 1 : 0;
+  effectRows.margin = frame.settings.raster.antialiasing ? 1 : 0;
   ForEachLayer([&]<class Cell>(Cell**& rows) {
     const uint64_t size = uint64_t(rowCount) * sizeof(Cell*);
     rows = static_cast<Cell**>(EngineAlloc(size));
@@ -70,7 +70,7 @@ void FreeEffectRowArrays() {
 
 void BeginEffectBand(const Rect& samples) {
   effectRows.samples = samples;
-  const int32_t shift = frame.settings.oversamplingShift;
+  const int32_t shift = frame.settings.raster.oversamplingShift;
   ForEachLayer([&]<class Cell>(Cell**& rows) {
     const uint64_t rowWords = uint64_t(samples.width >> shift) * (sizeof(Cell) / sizeof(uint32_t));
     for (int32_t row = 0; row < samples.height >> shift; ++row) ClearBuffer(rows[row], rowWords);
@@ -86,10 +86,10 @@ struct PlaceInBand {
 
   template <class Cell>
   Cell& PixelIn(Cell** rows) const {
-    const uint32_t shift = frame.settings.oversamplingShift;
+    const uint32_t shift = frame.settings.raster.oversamplingShift;
     return rows[row >> shift][column >> shift];
   }
-  bool IsFirstOfPixel() const { return ((row | column) & frame.settings.sampleMask) == 0; }
+  bool IsFirstOfPixel() const { return ((row | column) & frame.settings.raster.sampleMask) == 0; }
 
   int32_t row, column;
 };

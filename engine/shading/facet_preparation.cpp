@@ -7,6 +7,7 @@
 
 #include "engine/lighting/shadow_buffers/shadow_filter.h"
 #include "engine/raytracing/inside_lists.h"
+#include "engine/runtime/frame_state.h"
 #include "engine/scene/light_record.h"
 #include "engine/scene/packed_color.h"
 #include "engine/shading/facet_maps.h"
@@ -155,7 +156,7 @@ void PrepareFacetShading(BandRec& band) {
   ClcsSetupScanFacet(facet, band.scan, &band.sampleRect);
   const bool hasNormal = ClcsSetupFacetSample(group, facet, band.facetSample);
   const bool solid = (group.flags & kGroupSolidLines) != 0 || facet.VertexCount() > 2;
-  const bool lit = hasNormal && group.renderingLevel > 1 && solid;
+  const bool lit = hasNormal && group.renderingLevel > kFlatShading && solid;
   band.switches = {.lit = lit, .neighborNormals = lit && RaysNeedNeighbors(group)};
   band.interpolantCount = 0;
 

@@ -64,7 +64,7 @@ static void DescribeShare(BandRec& band, const ShadingBlock& block) {
     mask[bit / 8] |= uint8_t(1 << bit % 8);
     ++count;
   }
-  band.sample.sampleWeight = float(count) * frame.settings.sampleWeight;
+  band.sample.sampleWeight = float(count) * frame.settings.raster.sampleWeight;
 }
 
 // What the layers in front let through to the sample.

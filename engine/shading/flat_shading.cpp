@@ -4,7 +4,6 @@
 
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/rounding.h"
-#include "engine/runtime/run_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/light_record.h"
 #include "engine/shading/illumination.h"
@@ -81,7 +80,7 @@ void ClcsFlatShadeFacet(GroupRec& group, FacetRec& facet) {
   ShadingSampleRec sample;
   const bool lit =
       isPolygon ? PolygonNormal(facet, sample.normal) : VertexNormal(group, facet, sample.normal);
-  const bool inGlowPass = run.animation.glowGroup != 0;
+  const bool inGlowPass = frame.pass.glowGroup != 0;
   const bool inFog = group.featureFlags & kFeatureFog;
   if (!lit && !inGlowPass && !inFog) return;
 

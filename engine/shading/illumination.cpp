@@ -5,7 +5,6 @@
 #include "engine/maps/reflection_maps.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/frame_state.h"
-#include "engine/runtime/run_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/group_records.h"
 
@@ -195,7 +194,7 @@ void ApplyFog(ShadingSampleRec& sample) {
 void AddLuminousColor(ShadingSampleRec& sample) {
   const MaterialRec& material = *sample.material;
   Color3& color = sample.color;
-  if (sample.group->glowGroup != run.animation.glowGroup) {
+  if (sample.group->glowGroup != frame.pass.glowGroup) {
     color = {};
   } else if (material.luminousThreshold > 0) {
     const float luminance = 0.299f * color.red + 0.587f * color.green + 0.114f * color.blue;

@@ -15,7 +15,7 @@ static bool PrepareForShader(const ShaderRec& shader, ShadingSampleRec& sample) 
 
 void RunShader(ShadeFunction shade, ShaderRec& shader, ShadingSampleRec& sample, bool& needsLight) {
   if (shader.call.needFlags & kShaderTakesLighting) {
-    if (!needsLight || frame.indirectLightPass) return;
+    if (!needsLight || frame.pass.indirectLight) return;
     needsLight = false;
     if (!PrepareForShader(shader, sample)) return;
   }
@@ -23,7 +23,7 @@ void RunShader(ShadeFunction shade, ShaderRec& shader, ShadingSampleRec& sample,
 }
 
 void FinishWithoutLight(ShadingSampleRec& sample, bool& needsLight) {
-  if (!needsLight || frame.indirectLightPass) return;
+  if (!needsLight || frame.pass.indirectLight) return;
   needsLight = false;
   FinishMaterial(sample);
 }

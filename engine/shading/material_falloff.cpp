@@ -1,6 +1,6 @@
 #include "engine/raytracing/sample_rays.h"
 #include "engine/runtime/color_math.h"
-#include "engine/runtime/run_state.h"
+#include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/group_records.h"
 #include "engine/shading/illumination.h"
@@ -30,7 +30,7 @@ static void ScaleColors(MaterialRec& material, float opacity) {
 
 static void ScaleMixAndGlow(ShadingSampleRec& sample, float opacity) {
   sample.material->colorMix *= opacity;
-  const int32_t glowGroup = run.animation.glowGroup;
+  const int32_t glowGroup = frame.pass.glowGroup;
   if (glowGroup != 0 && glowGroup == sample.group->glowGroup) sample.material->luminous *= opacity;
 }
 

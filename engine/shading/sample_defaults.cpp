@@ -12,8 +12,8 @@ void SetSampleDefaults(ShadingSampleRec& sample) {
   const Projection& projection = frame.camera.projection;
   const float index = std::max(frame.environment.refractiveIndex, 1.0f);
   sample.ambientMinimum = frame.environment.ambient;
-  sample.rasterRect = frame.settings.sampleRect;
-  sample.samplesPerPixel = float(frame.settings.samplesPerSide);
+  sample.rasterRect = frame.settings.raster.sampleRect;
+  sample.samplesPerPixel = float(frame.settings.raster.samplesPerSide);
   sample.projection[0] = float(projection.scale);
   sample.projection[1] = float(projection.aspect);
   sample.projection[2] = float(projection.offsetX);

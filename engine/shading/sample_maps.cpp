@@ -88,7 +88,7 @@ class SampleWalk {
   }
 
   void Reflection(MapLayerRec& layer) {
-    if (!(layer.flags & kLayerEnabled) || !band.switches.lit || frame.indirectLightPass) return;
+    if (!(layer.flags & kLayerEnabled) || !band.switches.lit || frame.pass.indirectLight) return;
     sample.currentLayer = &layer;
     const bool usesNeighbors = layer.flags & kLayerNeighbors;
     const auto take = [&](const SampleNeighbors::Neighbor& neighbor, const Point& point) {

@@ -7,7 +7,6 @@
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/frame_state.h"
-#include "engine/runtime/run_state.h"
 #include "engine/shading/effect_rows.h"
 #include "engine/shading/illumination.h"
 #include "engine/shading/interpolants.h"
@@ -66,7 +65,8 @@ static bool ProjectPreviousPoint(const Point& point, Point previous, double& x, 
 // The first sample of a pixel that moves far enough speaks for all of it.
 static void TrackMotion(BandRec& band, const SurfacePosition& at) {
   const ShadingSampleRec& sample = band.sample;
-  const int32_t pixel = (sample.sampleColumn - band.sampleRect.left) >> frame.settings.oversamplingShift;
+  const int32_t pixel =
+      (sample.sampleColumn - band.sampleRect.left) >> frame.settings.raster.oversamplingShift;
   MotionVector& motion = band.motionRow[pixel];
   if (motion.dx != 0 || motion.dy != 0) return;
 
@@ -90,7 +90,7 @@ void FinishSample(BandRec& band, const SurfacePosition& at, bool needsLight) {
   if (needsLight) LightSample(sample);
   if (!band.switches.lit) ShowWithoutLight(sample);
   if (sample.flags & kFeatureFog) ApplyFog(sample);
-  if (run.animation.glowGroup != 0) AddLuminousColor(sample);
+  if (frame.pass.glowGroup != 0) AddLuminousColor(sample);
 
   band.transmissionWord = kNoTransmission;
   if (group.flags & kGroupTransparent) {

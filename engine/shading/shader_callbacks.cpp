@@ -10,7 +10,7 @@ namespace {
 
 using plugin_protocol::ShaderCallRecord;
 
-bool GathersLight() { return frame.indirectLightPass || frame.gathering; }
+bool GathersLight() { return frame.pass.indirectLight || frame.pass.Gathers(); }
 
 // Where shadow rays ask a shader how much light it lets through, it must not send rays itself.
 bool MaySendRays() { return shaderHost.sample && shaderHost.sample->secondaryFlag != 0; }

@@ -6,7 +6,6 @@
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/frame_state.h"
-#include "engine/runtime/run_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/shading/illumination.h"
 #include "engine/shading/shader_state.h"
@@ -29,10 +28,10 @@ ShaderRec* ScalCurrentShader() { return shaderHost.shader; }
 enum PassKind : uint32_t { kPicture, kDepthPass, kGroupPass, kIndirectPass = 7, kGathering, kMirrored = 10 };
 
 static uint32_t ScalRenderPassKind() {
-  if (frame.gathering) return kGathering;
-  if (frame.indirectLightPass) return kIndirectPass;
+  if (frame.pass.Gathers()) return kGathering;
+  if (frame.pass.indirectLight) return kIndirectPass;
   if (frame.settings.singleSample) return kDepthPass;
-  return run.animation.glowGroup != 0 ? kGroupPass : kPicture;
+  return frame.pass.glowGroup != 0 ? kGroupPass : kPicture;
 }
 
 static void SetNeeds(ShaderCallRecord& call, uint32_t needs, uint32_t passKind) {
@@ -55,7 +54,7 @@ static void CallShade(ShaderRec& shader, ShadingSampleRec& sample) {
 
 static bool CanShade(const ShaderRec& shader) {
   if (!shader.call.initialized || !shader.module->shade) return false;
-  return !frame.indirectLightPass || !(IsMirrored(shader) || shader.call.needFlags & kShaderTraces);
+  return !frame.pass.indirectLight || !(IsMirrored(shader) || shader.call.needFlags & kShaderTraces);
 }
 
 static float AmountAt(const ShaderRec& shader, const ShadingSampleRec& sample) {
@@ -178,7 +177,7 @@ static void Shade(ShaderRec& shader, ShadingSampleRec& sample, bool isHit) {
 
   const Kept needs(call.needFlags);
   const uint32_t withheld = kShaderDisplaces | (isHit ? kShaderNeighbors : 0u);
-  const uint32_t passKind = isHit ? RaytRayKindOfSample(sample) : ScalRenderPassKind();
+  const uint32_t passKind = isHit ? uint32_t(RaytRayKindOfSample(sample)) : ScalRenderPassKind();
   SetNeeds(call, call.needFlags & ~withheld, IsMirrored(shader) ? kMirrored : passKind);
 
   if (IsMirrored(shader)) SetMirroredCoordinates(shader, sample);

@@ -1,7 +1,6 @@
 #include "engine/maps/map_channels.h"
 #include "engine/maps/map_records.h"
 #include "engine/runtime/frame_state.h"
-#include "engine/runtime/run_state.h"
 #include "engine/scene/material.h"
 #include "engine/shading/shader_state.h"
 
@@ -54,8 +53,8 @@ void DropWhatFrameLeavesOut(ShaderCallRecord& call) {
     bool isOn;
     uint32_t channels, needs, targets;
   } parts[] = {
-      {settings.mapTarget1Allowed, 0, kShaderDisplaces | kShaderBumps, SetOf(kTargetHeight)},
-      {settings.mapTarget3Allowed, 0, 0, SetOf(kTargetClip)},
+      {settings.bumpMapsAllowed, 0, kShaderDisplaces | kShaderBumps, SetOf(kTargetHeight)},
+      {settings.clipMapsAllowed, 0, 0, SetOf(kTargetClip)},
       {settings.diffuseFactorsAllowed, ChannelsOfTerm(kChannelDiffuseFactors, 0), 0, SetOf(11)},
       {settings.transparencies, kTransparency, 0, SetOf(kTargetClip, kTargetOpacity, 15, 22)},
       {settings.specularAllowed, ChannelsOfTerm(kChannelSpecular, 1), kShaderSpecular, SetOf(13)},
@@ -78,7 +77,7 @@ void DropWhatFrameLeavesOut(ShaderCallRecord& call) {
 
 // False when the pass sees nothing of the shader.
 bool FitToPass(ShaderCallRecord& call, const GroupRec& group) {
-  const int32_t glowGroup = run.animation.glowGroup;
+  const int32_t glowGroup = frame.pass.glowGroup;
   if (glowGroup != 0) {
     const bool glows = group.glowGroup == glowGroup;
     call.outputFlags &= kChannelOpacity | (glows ? kChannelLuminous | kChannelLuminousThreshold : 0u);

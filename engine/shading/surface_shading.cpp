@@ -3,6 +3,7 @@
 #include "engine/runtime/band_progress.h"
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/error_state.h"
+#include "engine/runtime/frame_state.h"
 #include "engine/shading/facet_preparation.h"
 #include "engine/shading/facet_samples.h"
 #include "engine/shading/visible_glow.h"
@@ -60,7 +61,7 @@ void ShadeSurfaces(BandRec& band, bool firstPass) {
     ShadeVisibleGlow(band, firstPass);
     EndProgress();
   }
-  BeginBandProgress(TempPString(frame.indirectLightPass ? "Shading GI Buffer" : "Shading Surfaces"),
+  BeginBandProgress(TempPString(frame.pass.indirectLight ? "Shading GI Buffer" : "Shading Surfaces"),
                     band.pixelRect, {rows, rows, 128, glow ? 160u : 192u});
   if (band.hasSurfaces && !errors.AbortFlag) ShadeFacets(band, firstPass);
   if (glow) band.hasSurfaces = true;

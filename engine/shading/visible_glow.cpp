@@ -76,7 +76,7 @@ class PixelGlow {
 };
 
 static void AddPixelGlow(BandRec& band, int32_t left, int32_t top, bool firstPass) {
-  const int32_t size = frame.settings.samplesPerSide;
+  const int32_t size = frame.settings.raster.samplesPerSide;
   PixelGlow glow;
   for (int32_t row = top; row < top + size; ++row) {
     for (int32_t column = left; column < left + size; ++column) {
@@ -91,7 +91,7 @@ static void AddPixelGlow(BandRec& band, int32_t left, int32_t top, bool firstPas
 }
 
 void ShadeVisibleGlow(BandRec& band, bool firstPass) {
-  const int32_t size = frame.settings.samplesPerSide, height = band.sampleRect.height;
+  const int32_t size = frame.settings.raster.samplesPerSide, height = band.sampleRect.height;
   for (int32_t top = 0; top < height; top += size) {
     for (int32_t left = 0; left < band.sampleRect.width; left += size)
       AddPixelGlow(band, left, top, firstPass);

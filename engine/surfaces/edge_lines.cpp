@@ -166,7 +166,7 @@ void AddLine(GroupRec* group, uint32_t lower, const EdgeRecord& edge) {
   if (edge.flags & kAgainstFacet) std::swap(start, end);
   FacetRec line = LineOf(group, kind, start, end);
   if (edge.flags & kOnlyClipped) line.flags |= 2u << kFacetClippedShift;
-  if (!ClcsFacetSurface(line, false, 0) || !ClcsAppendFacet(line)) return;
+  if (!ClcsFacetSurface(line, false, SeenSides::both) || !ClcsAppendFacet(line)) return;
   ++frame.counters.elements;
   ++frame.counters.lines;
 }

@@ -248,7 +248,7 @@ bool ClcsFacetScanRows(const FacetScanRec& scan, uint32_t facetFlags, int32_t& f
       high = {std::max(high.x, corners[i]->x), std::max(high.y, corners[i]->y), 0};
     }
   });
-  const Rect& view = frame.settings.sampleRect;
+  const Rect& view = frame.settings.raster.sampleRect;
   const int32_t firstColumn = FirstAbove(low.x), lastColumn = FloorToInt(high.x);
   firstRow = FirstAbove(low.y), lastRow = FloorToInt(high.y);
   if (firstColumn < view.right && lastColumn >= view.left && firstRow < view.bottom && lastRow >= view.top &&

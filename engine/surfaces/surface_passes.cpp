@@ -94,7 +94,8 @@ static bool MayHideLights(const GroupRec* group) {
 
 void ClcsCheckFacets(GroupRec* group) {
   const bool rayTracing = frame.settings.rayTracing;
-  const bool isFlat = !frame.settings.singleSample && group->renderingLevel <= 1 && flatShading.shade;
+  const bool isFlat =
+      !frame.settings.singleSample && group->renderingLevel <= kFlatShading && flatShading.shade;
   bool hidesLights = false;
   if (MayHideLights(group)) {
     ClcsCalcExtents(group);
@@ -150,13 +151,12 @@ static bool SetRows(FacetRec& facet, const FacetScanRec& scan) {
          Remove(facet, frame.counters.xyClippedFacets);
 }
 
-static bool IsCulled(const FacetRec& facet, int32_t facingMode) {
+static bool IsCulled(const FacetRec& facet, SeenSides sides) {
   if (facet.VertexCount() < 3) return false;
-  const bool facing = facet.flags & kFacetFacing;
-  return facingMode == 1 ? !facing : facingMode == 2 && facing;
+  return sides == (facet.flags & kFacetFacing ? SeenSides::averted : SeenSides::facing);
 }
 
-bool ClcsFacetSurface(FacetRec& facet, bool keepRemoved, int32_t facingMode) {
+bool ClcsFacetSurface(FacetRec& facet, bool keepRemoved, SeenSides sides) {
   if (facet.flags & kFacetRemoved) return false;
   FacetScanRec scan;
   ClcsSetupScanFacet(facet, scan, nullptr);
@@ -167,7 +167,7 @@ bool ClcsFacetSurface(FacetRec& facet, bool keepRemoved, int32_t facingMode) {
   const bool isPlaneFirst = keepRemoved && facet.VertexCount() > 2;
   const bool isSeen = isPlaneFirst ? SetDepthPlane(facet, scan) && SetRows(facet, scan)
                                    : SetRows(facet, scan) && SetDepthPlane(facet, scan);
-  if (isSeen && !IsCulled(facet, facingMode)) return true;
+  if (isSeen && !IsCulled(facet, sides)) return true;
   if (isSeen) Remove(facet, frame.counters.purgedFacets);
   return keepRemoved;
 }
@@ -184,7 +184,7 @@ void ClcsCalcSurfaces(GroupRec* group) {
   const bool keepRemoved = group->flags & kGroupEdgeLines;
   FilterFacets(group, "Calculating Surfaces", [&](FacetRec& facet) {
     if (group->flags & kGroupTransparencyPass) facet.flags |= kFacetTransparent;
-    if (!ClcsFacetSurface(facet, keepRemoved, group->facingMode) && !rayTracing) return false;
+    if (!ClcsFacetSurface(facet, keepRemoved, group->seenSides) && !rayTracing) return false;
     if (rayTracing || !(facet.flags & kFacetRemoved)) CountElement(facet);
     return true;
   });

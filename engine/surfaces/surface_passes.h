@@ -15,7 +15,7 @@ void ClcsCalcSurfaces(GroupRec* group);
 
 // The last pass for one facet, whose vertices are on the screen; false when the facet is to be dropped. One
 // that is kept though it does not show is marked as removed.
-bool ClcsFacetSurface(FacetRec& facet, bool keepRemoved, int32_t facingMode);
+bool ClcsFacetSurface(FacetRec& facet, bool keepRemoved, SeenSides sides);
 
 void ClcsCalcExtents(GroupRec* group);
 bool ClcsGroupBoxVisible(const GroupRec* group, const Matrix4d* transform);

@@ -41,7 +41,7 @@ void WriteEffect(benchmark::State& state) {
   run.effects.coloredMasks = state.range(1);
   run.animation.effectFrameTableSize = 1;
   frame.settings.effectOutput = true;
-  SetRect(frame.settings.imageRect, 0, 0, kWidth, kHeight);
+  SetRect(frame.settings.raster.imageRect, 0, 0, kWidth, kHeight);
 
   std::vector<uint32_t> picture(kWidth * kHeight);
   std::vector<WarpCell> cells[3];
@@ -71,7 +71,7 @@ void WriteEffect(benchmark::State& state) {
   for (auto _ : state) {
     AnioDelete(file);
     OpenOutputImage(file);
-    WriteOutputRows(file, rows.data(), frame.settings.imageRect, true, true);
+    WriteOutputRows(file, rows.data(), frame.settings.raster.imageRect, true, true);
     CloseOutputImage(file);
   }
   state.counters["bytes"] = double(std::filesystem::file_size(path));

@@ -20,7 +20,7 @@ struct Triangles {
 
   explicit Triangles(double size) {
     frame = FrameState();
-    frame.settings.sampleRect = band;
+    frame.settings.raster.sampleRect = band;
     std::mt19937 random(1);
     const auto draw = [&](double range) {
       return std::uniform_real_distribution<double>(-range, range)(random);

@@ -33,8 +33,8 @@ void AddSheet(test_support::FacetScene& scene, engine::GroupRec& group, int cell
 // Arguments: sheets, cells on a side of each, whether the last half of the sheets is transparent.
 void HideSheets(benchmark::State& state) {
   test_support::FacetScene scene(kSide);
-  engine::frame.settings.antialiasing = false;
-  engine::frame.settings.samplesPerSide = 1;
+  engine::frame.settings.raster.antialiasing = false;
+  engine::frame.settings.raster.samplesPerSide = 1;
   const int sheets = int(state.range(0));
   engine::frame.layeredSamples = state.range(2);
   for (int i = 0; i < sheets; ++i) {

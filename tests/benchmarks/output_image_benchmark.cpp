@@ -38,7 +38,7 @@ void WriteFrame(benchmark::State& state, uint32_t depth, bool FrameSettings::*fo
   frame = FrameState();
   frame.settings.bitsPerPixel = depth;
   if (format) frame.settings.*format = true;
-  SetRect(frame.settings.imageRect, 0, 0, kWidth, kHeight);
+  SetRect(frame.settings.raster.imageRect, 0, 0, kWidth, kHeight);
   std::vector<uint32_t> picture(kWidth * kHeight);
   for (int32_t i = 0; i < kWidth * kHeight; ++i) picture[i] = Pixel(i % kWidth, i / kWidth);
   FileSpec* file;

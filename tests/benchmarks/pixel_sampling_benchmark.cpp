@@ -66,8 +66,8 @@ void SetGamma(double gamma) {
 void SampleFrame(benchmark::State& state) {
   const auto side = int32_t(state.range(1));
   frame = FrameState();
-  frame.settings.samplesPerSide = side;
-  frame.settings.antialiasingKind = uint32_t(state.range(2));
+  frame.settings.raster.samplesPerSide = side;
+  frame.settings.raster.antialiasingKind = uint32_t(state.range(2));
   frame.settings.dithering = true;
   SetGamma(state.range(3) ? 2.2 : 1);
   Frame picture(Scene(state.range(0)), side);

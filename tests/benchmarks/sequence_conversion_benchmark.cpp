@@ -32,7 +32,7 @@ void ConvertSequence(benchmark::State& state, uint32_t colorType) {
   InitHeaps(0);
   frame = FrameState();
   frame.settings.bitsPerPixel = 24;
-  SetRect(frame.settings.imageRect, 0, 0, kWidth, kHeight);
+  SetRect(frame.settings.raster.imageRect, 0, 0, kWidth, kHeight);
   FileSpec* file;
   AnioSpecFromPath((folder / "frames").c_str(), &file);
   for (int32_t i = 0; i < kFrames; ++i) {
@@ -43,7 +43,7 @@ void ConvertSequence(benchmark::State& state, uint32_t colorType) {
       if (place % kWidth == 0) rows.push_back(&pixels[place]);
     }
     OpenOutputImage(file);
-    WriteOutputRows(file, rows.data(), frame.settings.imageRect, true, false);
+    WriteOutputRows(file, rows.data(), frame.settings.raster.imageRect, true, false);
     CloseOutputImage(file);
   }
   const std::string frames = folder.Read("frames");

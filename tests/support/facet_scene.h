@@ -23,8 +23,8 @@ class FacetScene {
     engine::InitHeaps(0);
     engine::frame = engine::FrameState();
     engine::FrameSettings& settings = engine::frame.settings;
-    engine::SetRect(settings.sampleRect, -side / 2, -side / 2, side / 2, side / 2);
-    settings.imageRect = settings.sampleRect;
+    engine::SetRect(settings.raster.sampleRect, -side / 2, -side / 2, side / 2, side / 2);
+    settings.raster.imageRect = settings.raster.sampleRect;
     engine::frame.camera.projection.scale = side;
     engine::frame.camera.projection.inverseScale = 1.0 / side;
     engine::frame.camera.depthTolerance = 1e-10;

@@ -40,7 +40,7 @@ class RayScene {
     engine::InitHeaps(uint64_t{1} << 30);
     engine::frame = engine::FrameState();
     engine::frame.settings.rayTracing = engine::frame.needsRayTracer = true;
-    engine::frame.settings.oversampling = false;
+    engine::frame.settings.raster.antialiasing = false;
     engine::BuildByteFractionTable();
     engine::gammaTables = engine::GammaTables();
     std::copy(std::begin(engine::tables.ByteFractionTable), std::end(engine::tables.ByteFractionTable),

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/runtime/color_math.h"
-#include "engine/runtime/run_state.h"
+#include "engine/runtime/frame_state.h"
 
 namespace engine {
 
@@ -16,7 +16,7 @@ static Color3 Combine(const Color3& a, const Color3& b, Operation operation) {
 static void AddGlow(VisibleLight& sum, float opacity, const Color3& color) {
   opacity = LimitFraction(opacity);
   const float total = sum.opacity + opacity;
-  if (run.animation.glowGroup == 0) {
+  if (frame.pass.glowGroup == 0) {
     sum.glow = sum.opacity == 0 ? color : Combine(sum.glow, color, [&](float a, float b) {
       return (a * sum.opacity + opacity * b) / total;
     });
@@ -41,7 +41,7 @@ VisibleLight LightAlongRay(VolumeRay kind, const Point& start, const Point& end)
       AddGlow(sum, opacity, color);
       sum.found = true;
     }
-    if (light->flags & kLightVolume && run.animation.glowGroup == 0 && shows(*light->volume)) {
+    if (light->flags & kLightVolume && frame.pass.glowGroup == 0 && shows(*light->volume)) {
       AddVolume(sum, light->volume->flags & kVolumeAdds, opacity, color);
       sum.found = true;
     }

@@ -296,10 +296,11 @@ void Builder::Build(uint32_t facetCount) {
 // What the band loop needs for a few rows of pixels at least.
 uint64_t MemoryOfBands() {
   const FrameSettings& settings = frame.settings;
-  const uint64_t rows = uint64_t(std::min(settings.imageRect.height, 4)) * uint64_t(settings.samplesPerSide);
+  const uint64_t rows =
+      uint64_t(std::min(settings.raster.imageRect.height, 4)) * uint64_t(settings.raster.samplesPerSide);
   const uint64_t arrays = frame.layeredSamples ? 5 : 1;
   return std::min(HeapFreeBudget() / 2,
-                  arrays * uint64_t(settings.sampleRect.width + 4) * rows * sizeof(uint32_t) + 262144);
+                  arrays * uint64_t(settings.raster.sampleRect.width + 4) * rows * sizeof(uint32_t) + 262144);
 }
 
 }  // namespace

@@ -58,10 +58,10 @@ static bool MeetTriangle(const RayContextRec& ray, const FacetShape& shape, uint
 }
 
 static bool SeesSide(const RayContextRec& ray, const FacetShape& shape) {
-  if (shape.group->facingMode == 0) return true;
+  if (shape.group->seenSides == SeenSides::both) return true;
   const Point &a = *shape.corners[0], &b = *shape.corners[1], &c = *shape.corners[2];
   const double slope = PointDot(Cross(Difference(b, a), Difference(c, a)), ray.direction);
-  return shape.group->facingMode == 2 ? slope > 0 : slope < 0;
+  return shape.group->seenSides == SeenSides::averted ? slope > 0 : slope < 0;
 }
 
 // Closer than that a ray does not meet anything, so that it leaves the surface that it starts on.

@@ -38,7 +38,8 @@ class LineCollector : public engine::EffectSink {
   bool Begin(const EFXSettingsRec&) override { return true; }
   bool WriteLine(const engine::EffectLine&) override {
     const engine::FrameSettings& settings = engine::frame.settings;
-    const int firstLine = (effectRows.samples.top - settings.sampleRect.top) / settings.samplesPerSide;
+    const int firstLine =
+        (effectRows.samples.top - settings.raster.sampleRect.top) / settings.raster.samplesPerSide;
     const int row = line++ - firstLine;
     if (row == 0) ++shown.bandCount;
     const auto keep = [&](const auto* cells, auto& all) { all.insert(all.end(), cells, cells + kSide); };

@@ -52,8 +52,8 @@ TEST_F(FrameHeader, SetsTheFrameAndItsCamera) {
   EXPECT_EQ(frame.time, 2.5);
   EXPECT_EQ(frame.motionFactor, 0.25);
   EXPECT_EQ(frame.motionSampleLimit, 9u);
-  EXPECT_EQ(frame.gamma1, 1);
-  EXPECT_EQ(frame.gamma2, 1.8f);
+  EXPECT_EQ(frame.sceneGamma, 1);
+  EXPECT_EQ(frame.pictureGamma, 1.8f);
   EXPECT_EQ(camera.angleFactor, 0.5);
   EXPECT_EQ(camera.nearDistance, double(0.1f));
   EXPECT_EQ(camera.world[3][1], 2);
@@ -130,7 +130,7 @@ TEST_F(EnvironmentBlock, SetsBackgroundAndFog) {
 }
 
 TEST_F(EnvironmentBlock, TakesItsColorsThroughTheGamma) {
-  frame.gamma1 = 2;
+  frame.sceneGamma = 2;
   RfrmReadGamma();
   Open(Fog(0, 1));
   CtrlReadEnvironment();

@@ -17,12 +17,12 @@ class RenderSettings : public FrameTest {};
 
 TEST_F(RenderSettings, OfAFrameThatSaysNothing) {
   const FrameSettings& settings = frame.settings;
-  EXPECT_EQ(settings.imageRect, (Rect{0, 0, 480, 640, 640, 480}));
-  EXPECT_EQ(settings.sampleRect, (Rect{-964, -1284, 964, 1284, 2568, 1928}));
+  EXPECT_EQ(settings.raster.imageRect, (Rect{0, 0, 480, 640, 640, 480}));
+  EXPECT_EQ(settings.raster.sampleRect, (Rect{-964, -1284, 964, 1284, 2568, 1928}));
   EXPECT_EQ(settings.renderingLevel, 1u);
   EXPECT_EQ(settings.colorType, 3u);
   EXPECT_EQ(settings.bitsPerPixel, 32u);
-  EXPECT_EQ(settings.samplesPerSide, 4);
+  EXPECT_EQ(settings.raster.samplesPerSide, 4);
   EXPECT_EQ(settings.minimumShadingResolution, 4);
   EXPECT_EQ(settings.defaultLineWidth, 0.5f);
   EXPECT_FALSE(settings.rayTracing);
@@ -33,11 +33,11 @@ TEST_F(RenderSettings, AreReadInTheirStoredOrder) {
   CtrlReadRenderParams();
   EXPECT_TRUE(AllRead());
   const FrameSettings& settings = frame.settings;
-  EXPECT_EQ(settings.imageRect, (Rect{0, 0, 33, 32, 32, 33}));
-  EXPECT_EQ(settings.sampleRect, (Rect{-16, -16, 17, 16, 32, 33}));
+  EXPECT_EQ(settings.raster.imageRect, (Rect{0, 0, 33, 32, 32, 33}));
+  EXPECT_EQ(settings.raster.sampleRect, (Rect{-16, -16, 17, 16, 32, 33}));
   EXPECT_EQ(settings.defaultLineWidth, 1.5f);
-  EXPECT_FALSE(settings.mapTarget1Allowed);
-  EXPECT_TRUE(settings.shadersAllowed && settings.mapTarget3Allowed);
+  EXPECT_FALSE(settings.bumpMapsAllowed);
+  EXPECT_TRUE(settings.shadersAllowed && settings.clipMapsAllowed);
   EXPECT_TRUE(settings.shadows && settings.textures);
 }
 
@@ -48,11 +48,11 @@ TEST_F(RenderSettings, HoldSamplesAndResolutionInBounds) {
   };
   for (const Case& test : {Case{0, 0, 4, 4}, {1, 0, 2, 2}, {3, 1, 8, 4}, {7, 0, 64, 64}, {2, 5, 4, 1}}) {
     const FrameSettings& settings = Set({.format = 3 | test.samples << 8 | test.divisor << 11});
-    EXPECT_EQ(settings.samplesPerSide, test.expectedSamples);
+    EXPECT_EQ(settings.raster.samplesPerSide, test.expectedSamples);
     EXPECT_EQ(settings.minimumShadingResolution, test.expectedResolution);
-    EXPECT_EQ(1 << settings.oversamplingShift, settings.samplesPerSide);
+    EXPECT_EQ(1 << settings.raster.oversamplingShift, settings.raster.samplesPerSide);
     // The image and a pixel around it.
-    EXPECT_EQ(settings.sampleRect.width, 642 * settings.samplesPerSide);
+    EXPECT_EQ(settings.raster.sampleRect.width, 642 * settings.raster.samplesPerSide);
   }
 }
 
@@ -86,7 +86,7 @@ TEST_F(RenderSettings, TurnTheFilterIntoAPlainOneAtTheEndsOfItsLevels) {
                            {kAdaptive, 300, 300, 1, 0}}) {
     const FrameSettings& settings =
         Set({.format = test.format, .lowLevel = test.low, .highLevel = test.high});
-    EXPECT_EQ(settings.antialiasingKind, test.expectedKind);
+    EXPECT_EQ(settings.raster.antialiasingKind, test.expectedKind);
     EXPECT_EQ(settings.levelRange, test.expectedRange);
   }
 }
@@ -97,7 +97,7 @@ TEST_F(RenderSettings, KnowDepthPicturesAndLineDrawings) {
                                         {.quality = kEverything, .lowLevel = 20, .highLevel = 10}}) {
     const FrameSettings& settings = Set(depth);
     EXPECT_TRUE(settings.singleSample);
-    EXPECT_EQ(settings.samplesPerSide, 1);
+    EXPECT_EQ(settings.raster.samplesPerSide, 1);
     EXPECT_TRUE(settings.transparencies);
     EXPECT_FALSE(settings.shadows || settings.reflections || settings.fieldRendering);
     EXPECT_EQ(settings.renderingLevel, 3u);
@@ -151,15 +151,15 @@ TEST_F(RenderSettings, ChooseTheOutputOfFinishedFrames) {
     EXPECT_EQ(settings.bitsPerPixel, test.expectedBits);
     EXPECT_EQ(settings.pngOutput, test.expectedPng);
     EXPECT_EQ(settings.effectOutput, test.effects);
-    EXPECT_EQ(settings.imageRect.width, test.effects ? 720 : 640);
+    EXPECT_EQ(settings.raster.imageRect.width, test.effects ? 720 : 640);
   }
 }
 
 class Gamma : public FrameTest {
  protected:
   static const GammaTables& Build(float scene, float picture) {
-    frame.gamma1 = scene;
-    frame.gamma2 = picture;
+    frame.sceneGamma = scene;
+    frame.pictureGamma = picture;
     RfrmReadGamma();
     return gammaTables;
   }

@@ -26,30 +26,31 @@ class Bands : public testing::TestWithParam<Sampling> {
   // A picture of 10 x 10 pixels.
   Bands() {
     engine::FrameSettings& settings = engine::frame.settings;
-    settings.samplesPerSide = GetParam().samples;
-    settings.antialiasing = settings.oversampling = GetParam().samples > 1;
-    settings.oversamplingShift = settings.antialiasing ? 2 : 0;
+    settings.raster.samplesPerSide = GetParam().samples;
+    settings.raster.antialiasing = GetParam().samples > 1;
+    settings.raster.oversamplingShift = settings.raster.antialiasing ? 2 : 0;
     settings.lineMode = GetParam().isLineDrawing;
-    engine::SetRect(settings.imageRect, 0, 0, 10, 10);
-    const int32_t side = settings.antialiasing ? 48 : settings.lineMode ? 11 : 10;
-    engine::SetRect(settings.sampleRect, -side / 2, -side / 2, side - side / 2, side - side / 2);
+    engine::SetRect(settings.raster.imageRect, 0, 0, 10, 10);
+    const int32_t side = settings.raster.antialiasing ? 48 : settings.lineMode ? 11 : 10;
+    engine::SetRect(settings.raster.sampleRect, -side / 2, -side / 2, side - side / 2, side - side / 2);
   }
 
   // Where each band's pixels lie among its samples, and that they make up the picture.
   void ExpectWholePicture(engine::BandRec& band) {
     const engine::FrameSettings& settings = engine::frame.settings;
-    int32_t sampleRow = settings.sampleRect.top, pixelRow = 0, finished = 0;
+    int32_t sampleRow = settings.raster.sampleRect.top, pixelRow = 0, finished = 0;
     while (finished < 10) {
       engine::RlopRenderNextBand(band, sampleRow, pixelRow);
       ASSERT_EQ(band.pixelRect.top, finished);
       ASSERT_GT(band.pixelRect.height, 0);
       ASSERT_LE(band.sampleRect.height, band.capacity);
-      ASSERT_EQ(band.sampleRect.top - settings.sampleRect.top, finished * settings.samplesPerSide);
-      const int32_t margin = settings.antialiasing ? 2 : settings.lineMode ? 1 : 0;
-      ASSERT_EQ(band.sampleRect.height, (band.pixelRect.height + margin) * settings.samplesPerSide);
+      ASSERT_EQ(band.sampleRect.top - settings.raster.sampleRect.top,
+                finished * settings.raster.samplesPerSide);
+      const int32_t margin = settings.raster.antialiasing ? 2 : settings.lineMode ? 1 : 0;
+      ASSERT_EQ(band.sampleRect.height, (band.pixelRect.height + margin) * settings.raster.samplesPerSide);
       finished = band.pixelRect.bottom;
     }
-    EXPECT_EQ(band.sampleRect.bottom, settings.sampleRect.bottom);
+    EXPECT_EQ(band.sampleRect.bottom, settings.raster.sampleRect.bottom);
   }
 
   test_support::FacetScene scene{8};
@@ -78,7 +79,7 @@ TEST_P(Bands, FollowTheMemory) {
       if (HasFatalFailure()) FAIL() << "budget " << budget;
     }
     EXPECT_EQ(fewestRows, GetParam().fewestRows);
-    EXPECT_EQ(mostRows, engine::frame.settings.sampleRect.height);
+    EXPECT_EQ(mostRows, engine::frame.settings.raster.sampleRect.height);
   }
 }
 

@@ -102,7 +102,7 @@ TEST_F(MapCacheTest, LaterRunsReadAFileAgainOnceItChanged) {
 TEST_F(MapCacheTest, AnotherGammaReadsAFileAgain) {
   EXPECT_TRUE(Use(ImageOf("wood.img")));
   gammaTables.mapGamma = true;
-  frame.gamma1 = 2.2f;
+  frame.sceneGamma = 2.2f;
   EXPECT_TRUE(Use(ImageOf("wood.img")));
   EXPECT_FALSE(Use(ImageOf("wood.img")));
   gammaTables.mapGamma = false;

@@ -28,7 +28,7 @@ class MapLayerReader : public EngineFiles {
     BuildByteFractionTable();
     FrameSettings& settings = frame.settings;
     settings.textures = settings.reflections = settings.transparencies = true;
-    SetRect(settings.imageRect, 0, 0, 640, 480);
+    SetRect(settings.raster.imageRect, 0, 0, 640, 480);
     map.flags = kHasTarget;
     map.target = kTargetSurface;
     map.crop = {10, 20, 50, 100};
@@ -141,8 +141,8 @@ TEST_F(MapLayerReader, FollowsTheSwitchesOfTheFrame) {
     bool& isOn;
     std::vector<uint32_t> targets;
   } cases[] = {
-      {settings.mapTarget1Allowed, {1, 27}},
-      {settings.mapTarget3Allowed, {3}},
+      {settings.bumpMapsAllowed, {1, 27}},
+      {settings.clipMapsAllowed, {3}},
       {settings.transparencies, {3, 4, 15, 22, kTargetDrivesOpacity}},
       {settings.diffuseFactorsAllowed, {11, 12, 18, 19}},
       {settings.specularAllowed, {13, 20}},
@@ -209,15 +209,15 @@ TEST_F(MapLayerReader, OverridesWhatDiffersFromTheGroup) {
 }
 
 TEST_F(MapLayerReader, KeepsForAGlowOnlyWhatItShows) {
-  run.animation.glowGroup = 5;
+  frame.pass.glowGroup = 5;
   EXPECT_FALSE(ReadTarget(10));
   EXPECT_EQ(ReadTarget(10 | kTargetDrivesOpacity)->channels, kChannelOpacity);
   EXPECT_EQ(ReadTarget(9)->channels, kChannelLuminous);
   EXPECT_FALSE(Read("wood.img", false));
-  run.animation.glowGroup = 6;
+  frame.pass.glowGroup = 6;
   EXPECT_FALSE(ReadTarget(9));
   EXPECT_TRUE(ReadTarget(4));
-  run.animation.glowGroup = 0;
+  frame.pass.glowGroup = 0;
   EXPECT_FALSE(ReadTarget(9));
   frame.settings.singleSample = true;
   options.clipThreshold = 0;

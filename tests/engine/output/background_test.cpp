@@ -9,7 +9,6 @@
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
-#include "engine/runtime/run_state.h"
 
 namespace engine {
 namespace {
@@ -45,7 +44,7 @@ class Background : public testing::Test {
     frame = FrameState();
     run = RunState();
     frame.keepsTransmission = true;
-    frame.settings.samplesPerSide = 1;
+    frame.settings.raster.samplesPerSide = 1;
   }
   // Blue at the zenith, white at the horizon.
   void SetSky() {
@@ -73,7 +72,7 @@ TEST_F(Background, LiesBehindThePixels) {
 
 TEST_F(Background, HorizonIsSmoothed) {
   SetGround();
-  frame.settings.samplesPerSide = 4;
+  frame.settings.raster.samplesPerSide = 4;
   // Of the samples, the first row of four and half of the second lie below.
   frame.environment.gradientCenterY = -0.15;
   frame.environment.gradientUpY = 0.4;
@@ -87,7 +86,7 @@ TEST_F(Background, HorizonIsSmoothed) {
 
 TEST_F(Background, HalfABackgroundCoversHalfOfAPixel) {
   SetGround();
-  frame.settings.samplesPerSide = 2;
+  frame.settings.raster.samplesPerSide = 2;
   frame.environment.gradientCenterY = -0.1;
   frame.environment.gradientUpY = 0.4;
   struct Case {
@@ -135,9 +134,9 @@ TEST_F(Background, StaysAwayFromWhatIsNoPlainPicture) {
     return row.Composited() == kNothing && !row.band.hasSurfaces;
   };
   EXPECT_FALSE(isUntouched());
-  run.animation.glowGroup = 1;
+  frame.pass.glowGroup = 1;
   EXPECT_TRUE(isUntouched());
-  run.animation.glowGroup = 0;
+  frame.pass.glowGroup = 0;
   frame.settings.singleSample = true;
   EXPECT_TRUE(isUntouched());
   frame.settings.singleSample = false;

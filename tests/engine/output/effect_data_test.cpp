@@ -29,7 +29,7 @@ class Recorder : public EffectSink {
   bool Begin(const EFXSettingsRec& settings) override { return settings.width != 0; }
   bool WriteLine(const EffectLine& line) override {
     EffectFile::Line& copy = received.emplace_back();
-    const auto width = size_t(frame.settings.imageRect.width);
+    const auto width = size_t(frame.settings.raster.imageRect.width);
     const auto keep = [&](int number, const auto* plane, size_t count) {
       if (plane) copy[number].assign(plane, plane + count);
     };
@@ -99,7 +99,7 @@ class EffectData : public OutputPictures {
   static uint32_t PixelAt(int32_t x, int32_t y) {
     return WordOfColor({uint8_t(x / 5 * 20), uint8_t(10 + x), uint8_t(20 + y), 30});
   }
-  void WriteEffect() { WritePicture("out", PixelAt, frame.settings.imageRect.height); }
+  void WriteEffect() { WritePicture("out", PixelAt, frame.settings.raster.imageRect.height); }
   EffectFile Written() const { return ReadEffectFile(folder.Read("out")); }
 
   Curve curve = [](int32_t x, int32_t y) { return float(std::sin(x * 0.01) * 300 + y); };
@@ -322,7 +322,7 @@ TEST_F(EffectData, FramesFollowEachOtherUntilTheTableIsFull) {
   std::string before;
   for (size_t count = 1; count <= 3; ++count) {
     run.animation.effectFrameTableSize = count == 1 ? 3 : 100;  // the file's own size counts
-    frame.settings.imageRect.height = count == 2 ? 1 : 2;
+    frame.settings.raster.imageRect.height = count == 2 ? 1 : 2;
     WriteEffect();
     before = folder.Read("out");
     const EffectFile file = ReadEffectFile(before);

@@ -103,7 +103,8 @@ class Movies : public OutputPictures {
 // Greys come from a palette that others compute in steps of their own; five bits a channel are spread to
 // eight.
 testing::AssertionResult IsFrame(const std::vector<uint32_t>& pixels, int32_t number) {
-  const int32_t width = frame.settings.imageRect.width, height = frame.settings.imageRect.height;
+  const int32_t width = frame.settings.raster.imageRect.width,
+                height = frame.settings.raster.imageRect.height;
   const uint32_t depth = frame.settings.bitsPerPixel;
   if (pixels.size() != size_t(width) * height) return testing::AssertionFailure() << "another size";
   const auto isSame = [=](uint8_t seen, uint8_t wanted) {

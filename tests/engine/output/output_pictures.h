@@ -32,12 +32,12 @@ class OutputPictures : public EngineFiles {
   }
 
   static void SetPicture(int32_t width, int32_t height, uint32_t depth) {
-    engine::SetRect(engine::frame.settings.imageRect, 0, 0, width, height);
+    engine::SetRect(engine::frame.settings.raster.imageRect, 0, 0, width, height);
     engine::frame.settings.bitsPerPixel = depth;
   }
 
   static void WriteBand(engine::FileSpec* file, int32_t top, int32_t bottom, const Pixels& pixels) {
-    const int32_t width = engine::frame.settings.imageRect.width;
+    const int32_t width = engine::frame.settings.raster.imageRect.width;
     std::vector<uint32_t> words(size_t(width) * (bottom - top), 0xABABABAB);
     std::vector<uint32_t*> rows;
     for (int32_t y = top; y < bottom; ++y) {
@@ -51,7 +51,7 @@ class OutputPictures : public EngineFiles {
   }
 
   void WritePicture(const std::string& name, const Pixels& pixels, int32_t bandHeight = 3) {
-    const int32_t height = engine::frame.settings.imageRect.height;
+    const int32_t height = engine::frame.settings.raster.imageRect.height;
     engine::FileSpec* file = Spec(name);
     engine::OpenOutputImage(file);
     for (int32_t top = 0; top < height; top += bandHeight) {

@@ -154,7 +154,7 @@ Sample Adaptive(const std::vector<Sample>& window, bool linear) {
 // One pixel row at a time, from N samples a side to two.
 Grid Reduced(const Grid& samples, bool linear) {
   Grid halves;
-  const size_t side = size_t(frame.settings.samplesPerSide);
+  const size_t side = size_t(frame.settings.raster.samplesPerSide);
   for (size_t top = 0; top < samples.size(); top += side) {
     Grid rows(samples.begin() + top, samples.begin() + top + side);
     while (rows.size() > 2) {
@@ -287,8 +287,8 @@ TEST_F(PixelSampling, FollowsTheFormulasToTheByte) {
           SCOPED_TRACE(testing::Message()
                        << "gamma " << gamma << ", " << side << " samples, filter " << filter.kind << ", from "
                        << filter.levels.low << ", dithering " << dithers);
-          frame.settings.samplesPerSide = side;
-          frame.settings.antialiasingKind = filter.kind;
+          frame.settings.raster.samplesPerSide = side;
+          frame.settings.raster.antialiasingKind = filter.kind;
           frame.settings.dithering = dithers;
           SetLevels(filter.levels);
           SampleBand band(side < 16 ? 61 : 9, side < 16 ? 40 : 4);
@@ -312,10 +312,10 @@ TEST_F(PixelSampling, AveragesWhatShowsThrough) {
   std::mt19937 random(2);
   BuildGammaTables(2.2);
   frame.layeredSamples = frame.keepsTransmission = true;
-  frame.settings.samplesPerSide = 4;
+  frame.settings.raster.samplesPerSide = 4;
   frame.settings.dithering = true;
   for (const uint32_t kind : {0u, 1u, 3u}) {
-    frame.settings.antialiasingKind = kind;
+    frame.settings.raster.antialiasingKind = kind;
     SampleBand band(20, 10);
     Paint(band.colors, random);
     Paint(band.transmissions, random);
@@ -356,7 +356,7 @@ TEST_F(PixelSampling, LeavesAloneWhatNeedsNoWork) {
     return band.colors != before;
   };
   EXPECT_FALSE(changes(true));  // a single sample is the pixel
-  frame.settings.samplesPerSide = 4;
+  frame.settings.raster.samplesPerSide = 4;
   EXPECT_TRUE(changes(true));
   EXPECT_FALSE(changes(false));
   errors.AbortFlag = true;
@@ -367,8 +367,8 @@ TEST_F(PixelSampling, TellsTheHostWhatItDoes) {
   InterfaceRec record;
   SetHost(&record);
   SetProgressEnabled(true);
-  frame.settings.samplesPerSide = 4;
-  frame.settings.imageRect = {0, 0, 8, 1, 1, 8};
+  frame.settings.raster.samplesPerSide = 4;
+  frame.settings.raster.imageRect = {0, 0, 8, 1, 1, 8};
   SampleBand band(1, 4);
   SetRect(band.band.pixelRect, 0, 4, 1, 8);
   const PString& suffix = TempPString(" of Shadows");

@@ -23,7 +23,7 @@ struct SampleBand {
   BandRec band;
 
   SampleBand(int32_t width, int32_t height) {
-    const int32_t side = frame.settings.samplesPerSide, margin = side > 1 ? 2 : 0;
+    const int32_t side = frame.settings.raster.samplesPerSide, margin = side > 1 ? 2 : 0;
     SetRect(band.pixelRect, 0, 0, width, height);
     SetRect(band.sampleRect, 0, 0, (width + margin) * side, (height + margin) * side);
     const auto addRows = [&](auto& rows, auto& pointers) {
@@ -50,7 +50,7 @@ class SamplingTest : public testing::Test {
     frame = FrameState();
     gammaTables = GammaTables();
     samplingState = SamplingState();
-    frame.settings.samplesPerSide = 1;
+    frame.settings.raster.samplesPerSide = 1;
   }
   ~SamplingTest() override {
     ResetFacetTable();

@@ -19,7 +19,7 @@ class ZBuffer : public MapFiles {
   ZBuffer() {
     SetPicture(100, 70, 0);
     frame.settings.depthMode = frame.settings.singleSample = true;
-    SetRect(frame.settings.sampleRect, -50, -35, 50, 35);
+    SetRect(frame.settings.raster.sampleRect, -50, -35, 50, 35);
   }
 
   static const RecordList<ShadowBufferRec>& Buffers() { return pageDirectory.shadowBuffers; }
@@ -43,7 +43,7 @@ TEST_F(ZBuffer, PutsEachDepthInItsTile) {
   ASSERT_EQ(Error(), "");
   ASSERT_EQ(Buffers().count, 1u);
   const ShadowBufferRec& buffer = *Buffers().head;
-  EXPECT_EQ(buffer.rect, frame.settings.sampleRect);
+  EXPECT_EQ(buffer.rect, frame.settings.raster.sampleRect);
   EXPECT_EQ(buffer.nearest, -1);
   EXPECT_EQ(buffer.farthest, -0.5f);
   EXPECT_EQ(Stored(buffer, 3, 1), std::bit_cast<float>(DepthAt(65, 64)));

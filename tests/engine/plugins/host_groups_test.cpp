@@ -28,7 +28,7 @@ class HostGroups : public PluginCall {
     group->inverseTransform = MatrixInvert4d(transform);
     group->previousTransform = previousTransform;
     group->inversePreviousTransform = MatrixInvert4d(previousTransform);
-    group->facingMode = 2;
+    group->seenSides = SeenSides::averted;
     OrientFacing(group);
     GrprFinishGroup(group, false);
 

@@ -20,7 +20,7 @@ class PluginCall : public EngineFiles {
     engine::groups = {};
     engine::frame.settings.renderingLevel = 3;
     engine::frame.settings.colorBlending = true;
-    engine::frame.settings.sampleRect = {-50, -50, 50, 50, 100, 100};
+    engine::frame.settings.raster.sampleRect = {-50, -50, 50, 50, 100, 100};
     engine::frame.camera.projection.scale = 50;
     plugin = engine::GrprNewGroup(-1, nullptr, true);
     plugin->flags |= engine::kGroupActive;

@@ -6,6 +6,7 @@
 
 #include "engine/lighting/visible_light/light_volumes.h"
 #include "engine/raytracing/sample_rays.h"
+#include "engine/runtime/frame_state.h"
 #include "engine/runtime/run_state.h"
 #include "engine/shading/sample_defaults.h"
 #include "tests/support/ray_scene.h"
@@ -96,7 +97,7 @@ TEST_F(HitShading, AGlowPassShowsTheGlowOfItsGroupOnly) {
   GroupRec& wall = AddWall();
   frame.environment.ambientTotal = frame.environment.fogColor = {1, 1, 1};
   frame.environment.background = {255, 255, 255, 255};
-  run.animation.glowGroup = 7;
+  frame.pass.glowGroup = 7;
   wall.material.luminous = {0, 0.5f, 0};
   ExpectColor(ColorTowards(0), {});
   wall.glowGroup = 7;

@@ -12,7 +12,7 @@ TEST(RayContexts, AreLentLastInFirstOut) {
   scene.AddFacet(scene.AddGroup(), {{-1, -1, 5}, {1, -1, 5}, {0, 1, 5}});
   scene.Prepare(1);
   ASSERT_FALSE(errors.AbortFlag);
-  EXPECT_EQ(RaytCurrentRayKind(), 0u);
+  EXPECT_EQ(RaytCurrentRayKind(), RayCode::none);
   RayContextRec* first = RaytPushContextClamped();
   first->kind = kReflectionRay;
   EXPECT_TRUE(MayTrace());
@@ -20,9 +20,9 @@ TEST(RayContexts, AreLentLastInFirstOut) {
   EXPECT_EQ(RaytPushContextClamped(), &RaytShadowContext());
   EXPECT_FALSE(MayTrace());
   RaytPopContext();
-  EXPECT_EQ(RaytCurrentRayKind(), 3u);
+  EXPECT_EQ(RaytCurrentRayKind(), RayCode::mirrored);
   RaytPopContext();
-  EXPECT_EQ(RaytCurrentRayKind(), 0u);
+  EXPECT_EQ(RaytCurrentRayKind(), RayCode::none);
 }
 
 }  // namespace engine

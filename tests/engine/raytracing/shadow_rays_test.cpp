@@ -159,11 +159,11 @@ TEST_F(ShadowRays, LoseLightFromTheFloorOfAVolumeOn) {
 
 // The samples of a block share their light, and its rays where neighbouring cells agree.
 TEST_F(ShadowRays, ShareTheLightOfABlock) {
-  frame.settings.oversampling = true;
-  frame.settings.sampleRect = {-8, -8, 8, 8, 16, 16};
+  frame.settings.raster.antialiasing = true;
+  frame.settings.raster.sampleRect = {-8, -8, 8, 8, 16, 16};
   frame.camera.projection.perspective = false;
   frame.counters.tracedShadowLights = 1;
-  sample.rasterRect = frame.settings.sampleRect;
+  sample.rasterRect = frame.settings.raster.sampleRect;
   uint8_t mask[2];
   sample.coverageMask = mask;
   floor.shadingResolution = 4;

@@ -39,7 +39,7 @@ class StatusPanel : public EngineFiles {
 
 TEST_F(StatusPanel, DescribesTheSettings) {
   FrameSettings& settings = frame.settings;
-  settings.antialiasingKind = 3;
+  settings.raster.antialiasingKind = 3;
   settings.minimumShadingResolution = 2;
   settings.renderingLevel = 4;
   settings.shadows = true;
@@ -61,7 +61,7 @@ TEST_F(StatusPanel, DescribesTheSettings) {
   EXPECT_EQ(record.infoChanged[21], 0u);
   EXPECT_EQ(record.infoChanged[0], 0u);
 
-  settings.antialiasingKind = 1;
+  settings.raster.antialiasingKind = 1;
   PostStatusEvent(kStatusSettings);
   EXPECT_EQ(Text(9), "4x4 Average");
 }
@@ -86,7 +86,7 @@ TEST_F(StatusPanel, NamesImageTypes) {
 TEST_F(StatusPanel, DescribesTheScene) {
   BuildByteFractionTable();
   const auto fraction = [](int byte) { return tables.ByteFractionTable[byte]; };
-  frame.settings.imageRect = {0, 0, 486, 720, 720, 486};
+  frame.settings.raster.imageRect = {0, 0, 486, 720, 720, 486};
   frame.settings.textures = true;
   frame.counters = {.triangles = 1234567, .bentFacets = 2, .addedFacets = 3, .textures = 4, .lights = 5};
   frame.environment.background = {255, 255, 0, 128};
@@ -155,7 +155,7 @@ TEST_F(StatusPanel, OutlinesThePicture) {
   record.previewBounds = {0, 0, 240, 180};
   record.previewPixels = reinterpret_cast<uint8_t*>(pixels.data());
   record.previewRowBytes = 240 * 4;
-  frame.settings.imageRect = {0, 0, 486, 720, 720, 486};
+  frame.settings.raster.imageRect = {0, 0, 486, 720, 720, 486};
   PostStatusEvent(kStatusPreviewFrame);
   EXPECT_EQ(StatusPreviewFrame(), (PreviewFrame{13, 6, 167, 234, 228, 154}));
   const auto pixel = [&](int x, int y) { return pixels[size_t(y * 240 + x)]; };

@@ -131,9 +131,9 @@ TEST_F(GroupChunks, ChooseHowCoarselyAGroupIsShaded) {
     uint32_t coarseness, expected;
   } cases[] = {{16, 4, true, 0, 16}, {16, 4, true, 1, 8}, {16, 4, true, 3, 4}, {16, 1, false, 3, 16}};
   for (const auto& c : cases) {
-    frame.settings.samplesPerSide = c.samples;
+    frame.settings.raster.samplesPerSide = c.samples;
     frame.settings.minimumShadingResolution = c.minimum;
-    frame.settings.antialiasing = c.antialiasing;
+    frame.settings.raster.antialiasing = c.antialiasing;
     EXPECT_EQ(Read(Info(c.coarseness))->shadingResolution, c.expected) << c.coarseness;
   }
 }
@@ -141,18 +141,18 @@ TEST_F(GroupChunks, ChooseHowCoarselyAGroupIsShaded) {
 // The side that is left out is the same one of the object, however its transform turns or mirrors it.
 TEST_F(GroupChunks, KeepTheSideOfAMirroredGroup) {
   constexpr uint32_t kOneSided = 1u << 18, kOtherSide = 1u << 17;
-  EXPECT_EQ(Read(Info(0))->facingMode, 0);
-  EXPECT_EQ(Read(Info(kOneSided))->facingMode, 1);
-  EXPECT_EQ(Read(Info(kOneSided | kOtherSide))->facingMode, 2);
+  EXPECT_EQ(Read(Info(0))->seenSides, SeenSides::both);
+  EXPECT_EQ(Read(Info(kOneSided))->seenSides, SeenSides::facing);
+  EXPECT_EQ(Read(Info(kOneSided | kOtherSide))->seenSides, SeenSides::averted);
   frame.camera.world[0][0] = -1;
   GroupRec* mirrored = Read(Info(kOneSided));
-  EXPECT_EQ(mirrored->facingMode, 2);
+  EXPECT_EQ(mirrored->seenSides, SeenSides::averted);
 
   frame.camera.world[0][0] = 1;
   GroupRec* group = Read(Info(kOneSided));
   group->settings->changes = GroupSettingsRec::kInfo;  // a plug-in has looked at the record
   GrprFinishGroup(group, false);
-  EXPECT_EQ(group->facingMode, 1);
+  EXPECT_EQ(group->seenSides, SeenSides::facing);
 }
 
 TEST_F(GroupChunks, LeaveLightsOut) {

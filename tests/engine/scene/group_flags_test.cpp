@@ -5,7 +5,6 @@
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
-#include "engine/runtime/run_state.h"
 #include "engine/runtime/shared_tables.h"
 #include "engine/scene/group_chunks.h"
 #include "engine/scene/group_lifecycle.h"
@@ -30,7 +29,6 @@ class GroupFlags : public testing::Test {
     ResetErrorState();
     groups = {};
     frame = {};
-    run = {};
     mapListServices = {};
   }
 
@@ -209,7 +207,7 @@ TEST_F(GroupFlags, TransparentGroupsGoBehindTheOthers) {
   EXPECT_EQ(pass(opaque), 0u);
   EXPECT_EQ(pass(clear, kFeatureRefractsRays), kGroupTransparent);
   EXPECT_EQ(pass(clear, kFeaturePremultiplied), 0u);
-  run.animation.glowGroup = 3;
+  frame.pass.glowGroup = 3;
   EXPECT_EQ(pass(faint), kBoth);
   EXPECT_EQ(pass(clear), 0u);
   frame.settings.transparencies = false;
@@ -226,7 +224,7 @@ TEST_F(GroupFlags, OnlyGlowingGroupsShineInTheGlowPass) {
     return (group->flags & kGroupInPass) != 0;
   };
   EXPECT_TRUE(inPass(dark, 0));
-  run.animation.glowGroup = 5;
+  frame.pass.glowGroup = 5;
   EXPECT_TRUE(inPass(glowing, 5));
   EXPECT_FALSE(inPass(glowing, 4));
   EXPECT_FALSE(inPass(dark, 5));

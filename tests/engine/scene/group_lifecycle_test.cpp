@@ -25,7 +25,7 @@ class GroupLifecycle : public testing::Test {
     BuildByteFractionTable();
     groups = {};
     frame.settings.renderingLevel = 3;
-    frame.settings.sampleRect = {-50, -50, 50, 50, 100, 100};
+    frame.settings.raster.sampleRect = {-50, -50, 50, 50, 100, 100};
     frame.camera.projection.scale = 50;
   }
   ~GroupLifecycle() override {

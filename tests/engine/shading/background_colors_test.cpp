@@ -55,7 +55,7 @@ TEST_F(BackgroundColors, RaysSeeTheWorldThroughTheCamera) {
 
 TEST_F(BackgroundColors, AMirrorShowsThemAsThePictureDoes) {
   frame.environment.background = {255, 100, 100, 100};
-  frame.gamma2 = 2.2f;
+  frame.pictureGamma = 2.2f;
   gammaTables.outputGamma = true;
   for (uint32_t i = 0; i <= kLinearOne; ++i) {
     gammaTables.SampleFromLinear[i] = uint32_t(std::lround(std::pow(i / 4080.0, 1 / 2.2) * 4080));

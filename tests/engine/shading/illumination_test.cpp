@@ -188,7 +188,7 @@ TEST(Illumination, GlowPassShowsTheGlowOfItsGroup) {
   LitSurface surface;
   surface.material.luminous = {0.5f, 0.5f, 0.5f};
   const auto glow = [&](float color, float threshold, int32_t group) {
-    run.animation.glowGroup = 3;
+    frame.pass.glowGroup = 3;
     surface.group.glowGroup = group;
     surface.material.luminousThreshold = threshold;
     surface.sample.color = {color, color, color};

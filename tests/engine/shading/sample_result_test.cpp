@@ -93,7 +93,7 @@ TEST_F(SampleResult, TransparentSurfacesShowWhatLiesBehind) {
 class SampleMotion : public OneFacet {
  protected:
   SampleMotion() {
-    frame.settings.oversamplingShift = 2;
+    frame.settings.raster.oversamplingShift = 2;
     group.flags |= kGroupVectorBlur;
     group.renderingLevel = 1;
   }

@@ -29,7 +29,7 @@ class ShadedBand : public testing::Test {
     ResetErrorState();
     InitHeaps(1 << 30);
     frame = FrameState();
-    frame.settings.sampleRect = kRect;
+    frame.settings.raster.sampleRect = kRect;
     frame.settings.fullShading = true;
     frame.camera.projection.perspective = false;
     run = RunState();

@@ -111,7 +111,7 @@ TEST(ShaderCallbacks, GiveNothingWhereShadersMustNotAsk) {
   ScalShadeHit(shader.record, surface.sample);
   EXPECT_EQ(found.red, 0.25f);
   surface.sample.secondaryFlag = 1;
-  frame.gathering = true;
+  frame.pass.gatherDepth = 1;
   ScalShadeHit(shader.record, surface.sample);
   EXPECT_EQ(found.red, 0);
   EXPECT_EQ(shader.calls, 2);

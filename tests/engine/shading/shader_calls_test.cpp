@@ -117,7 +117,7 @@ TEST(ShaderCalls, TellWhatTheyAreFor) {
   EXPECT_EQ(wanted(), kNeeds & ~kShaderDisplaces);
   ScalShadeHit(shader.record, surface.sample);
   EXPECT_EQ(wanted(), kShaderBumps | kShaderCoverage);
-  run.animation.glowGroup = 3;
+  frame.pass.glowGroup = 3;
   ScalShaderDisplacement(shader.record, surface.sample);
   EXPECT_EQ(passKind(), 2u);
   EXPECT_EQ(wanted(), kShaderDisplaces);

@@ -43,8 +43,8 @@ TEST(ShaderFeatures, LeaveOutWhatTheFrameDoes) {
     std::vector<uint32_t> lostTargets;
   } parts[] = {
       {[](auto&) {}, kAll, 0, {}},
-      {[](auto& s) { s.mapTarget1Allowed = false; }, kAll, 0x14000, {1}},
-      {[](auto& s) { s.mapTarget3Allowed = false; }, kAll, 0, {3}},
+      {[](auto& s) { s.bumpMapsAllowed = false; }, kAll, 0x14000, {1}},
+      {[](auto& s) { s.clipMapsAllowed = false; }, kAll, 0, {3}},
       {[](auto& s) { s.diffuseFactorsAllowed = false; }, 0xFBFFFBBF, 0, {11}},
       {[](auto& s) { s.transparencies = false; }, 0xFDBFFCF7, 0, {3, 4, 15, 22}},
       {[](auto& s) { s.specularAllowed = false; }, 0xF7FFF7FB, 0x80000, {13}},
@@ -86,7 +86,7 @@ TEST(ShaderFeatures, AreDroppedWhereThePassSeesNothingOfThem) {
   for (const auto& test : cases) {
     Features features([](auto&) {}, 0, test.needs, test.outputs);
     frame.settings.singleSample = test.depths;
-    run.animation.glowGroup = test.pass;
+    frame.pass.glowGroup = test.pass;
     features.surface.group.glowGroup = test.group;
     EXPECT_EQ(ChooseShaderFeatures(features.surface.group, features.shader.record), test.isUseful);
     EXPECT_EQ(features.Call().outputFlags, test.left);

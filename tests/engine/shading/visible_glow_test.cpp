@@ -141,7 +141,7 @@ TEST_F(VisibleGlow, LightsShowTogether) {
     AddLight(test.kind, 0.4f, {1, 0, 0});
     AddLight(test.kind, 0.2f, {1, 1, 0});
     volume.flags = test.volumeFlags;
-    run.animation.glowGroup = test.glowGroup;
+    frame.pass.glowGroup = test.glowGroup;
     Render();
     EXPECT_EQ(ColorAt(0, 0), test.color);
     EXPECT_EQ(TransmissionAt(0, 0).red, test.transmission);

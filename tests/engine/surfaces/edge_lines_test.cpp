@@ -127,10 +127,10 @@ TEST_F(EdgeLines, ACubeHasAsManyAsItsViewShows) {
       {Ahead(2, 0, 5), kAll, 12},    {Ahead(2, 0, 5), kSilhouette, 6}, {Ahead(3, 3, 6), kSilhouette, 6},
   };
   for (const Case& c : cases) {
-    for (const int32_t facingMode : {0, 1, 2}) {
-      SCOPED_TRACE(testing::Message() << "case " << &c - cases << " facing mode " << facingMode);
+    for (const SeenSides sides : {SeenSides::both, SeenSides::facing, SeenSides::averted}) {
+      SCOPED_TRACE(testing::Message() << "case " << &c - cases << " sides " << int32_t(sides));
       BeginOutlined(c.outline);
-      group.facingMode = facingMode;
+      group.seenSides = sides;
       AddMesh(Cube(c.place), kCubeFacets);
       EXPECT_EQ(Lines().size(), c.count);
       ForEachRecord<FacetRec>(group.facets, [](const FacetRec& facet) {

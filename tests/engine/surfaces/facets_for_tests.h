@@ -51,7 +51,7 @@ class SurfacesTest : public testing::Test {
  protected:
   SurfacesTest() {
     frame = FrameState();
-    frame.settings.sampleRect = kView;
+    frame.settings.raster.sampleRect = kView;
     SetScale(frame.camera.projection, 50);
   }
   ~SurfacesTest() override { frame = FrameState(); }

@@ -27,23 +27,28 @@ TEST_F(SurfacePasses, KeepWhatShowsAndCountTheRest) {
   enum Fate { kDropped, kRemoved, kKept };
   struct Case {
     const std::vector<Point>& corners;
-    int32_t facingMode;
+    SeenSides sides;
     Fate plain, withEdges, rayTraced;
     uint32_t purged, xyClipped, zClipped;
   };
+  using enum SeenSides;
   const Case cases[] = {
-      {ahead, 0, kKept, kKept, kKept, 0, 0, 0},           {ahead, 1, kDropped, kRemoved, kRemoved, 1, 0, 0},
-      {ahead, 2, kKept, kKept, kKept, 0, 0, 0},           {turned, 1, kKept, kKept, kKept, 0, 0, 0},
-      {turned, 2, kDropped, kRemoved, kRemoved, 1, 0, 0}, {behind, 0, kDropped, kDropped, kRemoved, 1, 0, 0},
-      {beside, 0, kDropped, kRemoved, kRemoved, 0, 1, 0}, {edgeOn, 0, kDropped, kRemoved, kRemoved, 1, 0, 0},
-      {passing, 0, kKept, kKept, kKept, 0, 0, 1},
+      {ahead, both, kKept, kKept, kKept, 0, 0, 0},
+      {ahead, facing, kDropped, kRemoved, kRemoved, 1, 0, 0},
+      {ahead, averted, kKept, kKept, kKept, 0, 0, 0},
+      {turned, facing, kKept, kKept, kKept, 0, 0, 0},
+      {turned, averted, kDropped, kRemoved, kRemoved, 1, 0, 0},
+      {behind, both, kDropped, kDropped, kRemoved, 1, 0, 0},
+      {beside, both, kDropped, kRemoved, kRemoved, 0, 1, 0},
+      {edgeOn, both, kDropped, kRemoved, kRemoved, 1, 0, 0},
+      {passing, both, kKept, kKept, kKept, 0, 0, 1},
   };
   for (const Case& c : cases) {
     for (int variant = 0; variant < 3; ++variant) {
       SCOPED_TRACE(testing::Message() << "case " << &c - cases << " variant " << variant);
       Begin(variant == 2);
       if (variant == 1) group.flags |= kGroupEdgeLines;
-      group.facingMode = c.facingMode;
+      group.seenSides = c.sides;
       Add(c.corners);
       RunPasses();
       const Fate expected = variant == 0 ? c.plain : variant == 1 ? c.withEdges : c.rayTraced;

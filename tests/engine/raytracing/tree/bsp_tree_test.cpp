@@ -187,12 +187,17 @@ TEST(BspTree, ShowsRaysTheSidesAndGroupsThatTheyMaySee) {
   scene.Prepare();
   TracedRay ray;
   const auto isSeen = [&](double from) { return ray.Trace({0, 0, from}, {0, 0, 5 - from}) == &square; };
-  for (const auto& [facingMode, front, back] : {std::array{0, 1, 1}, {1, 0, 1}, {2, 1, 0}}) {
-    group.facingMode = facingMode;
-    EXPECT_EQ(isSeen(0), front) << facingMode;
-    EXPECT_EQ(isSeen(9), back) << facingMode;
+  const struct {
+    SeenSides sides;
+    bool fromFront, fromBack;
+  } cases[] = {
+      {SeenSides::both, true, true}, {SeenSides::facing, false, true}, {SeenSides::averted, true, false}};
+  for (const auto& test : cases) {
+    group.seenSides = test.sides;
+    EXPECT_EQ(isSeen(0), test.fromFront) << int32_t(test.sides);
+    EXPECT_EQ(isSeen(9), test.fromBack) << int32_t(test.sides);
   }
-  group.facingMode = 0;
+  group.seenSides = SeenSides::both;
   group.flags &= ~kGroupReflected;
   EXPECT_FALSE(isSeen(0));
   ray.kind = kRefractionRay;
