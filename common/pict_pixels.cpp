@@ -4,8 +4,8 @@
 
 using Storage = PictPixelMap::Storage;
 
-PictRect ReadRect16(ByteReader& in) {
-  PictRect rect;
+Rect16 ReadRect16(ByteReader& in) {
+  Rect16 rect;
   for (int16_t* side : {&rect.top, &rect.left, &rect.bottom, &rect.right}) *side = in.Read<int16_t>();
   return rect;
 }

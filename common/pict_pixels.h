@@ -3,13 +3,11 @@
 #include <array>
 
 #include "common/byte_reader.h"
+#include "common/rect16.h"
 
 // Grids of pixels as PICT files and the picture resources of the same system store them.
 
-struct PictRect {
-  int16_t top = 0, left = 0, bottom = 0, right = 0;
-};
-PictRect ReadRect16(ByteReader& in);
+Rect16 ReadRect16(ByteReader& in);
 
 struct PictColor {
   uint8_t alpha = 0, red = 0, green = 0, blue = 0;
@@ -26,7 +24,7 @@ struct PictPixelMap {
 
   uint32_t rowBytes = 0;    // of a row in memory
   bool isPixelMap = false;  // otherwise black and white, without a colour table
-  PictRect bounds;
+  Rect16 bounds;
   uint32_t packType = 0;
   uint32_t pixelBits = 1;
   uint32_t channelCount = 1;  // of colours of 32 bits: 4 with alpha

@@ -106,7 +106,7 @@ static void RfrmDisplaceGroups() {
 }
 
 static void SetUpRayTracer() {
-  if (frame.settings.renderingLevel >= kRayTraced && !frame.needsRayTracer)
+  if (frame.settings.renderingLevel >= kRayTracing && !frame.needsRayTracer)
     frame.needsRayTracer = CausticsNeeded();
   RaytSetup(run.settings.rayRecursion, run.settings.bspSetting);
 }

@@ -117,7 +117,7 @@ static void SetColorQuality(FrameSettings& settings, const RenderParameters& par
   settings.edgeLines = quality & kEdgeLines;
   const bool effectsTakeBlur = !run.effects.present || run.effects.effectType == 1;
   settings.vectorBlur = (quality & kVectorBlur) && settings.raster.antialiasing && effectsTakeBlur;
-  if (level >= kRayTraced) SetRayTracing(settings, parameters.flags);
+  if (level >= kRayTracing) SetRayTracing(settings, parameters.flags);
   settings.fullShading = settings.textures || settings.reflections || settings.colorBlending ||
                          settings.transparencies || settings.vectorBlur || level > kFlatShading;
 }

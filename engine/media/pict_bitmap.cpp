@@ -9,10 +9,7 @@
 
 namespace engine {
 
-Rect ReadPictRect(ByteReader& in) {
-  const PictRect rect = ReadRect16(in);
-  return RectFromRect16({rect.top, rect.left, rect.bottom, rect.right});
-}
+Rect ReadPictRect(ByteReader& in) { return RectFromRect16(ReadRect16(in)); }
 
 PictResult ReadPictRegion(ByteReader& in, Rect& region) {
   constexpr uint32_t kRectangle = 10;

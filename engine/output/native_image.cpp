@@ -1,5 +1,8 @@
 #include "engine/output/native_image.h"
 
+#include <cstddef>
+
+#include "common/native_frame_header.h"
 #include "engine/output/pixel_kinds.h"
 #include "engine/runtime/buffered_file.h"
 
@@ -50,55 +53,39 @@ void CreateNativeImage(FileSpec* file) {
 
 // ---- The frame's header ----
 
-struct StoredDepth {
-  uint8_t depth, kind, alphaBits;
-};
+constexpr ImageInfoRec kColorsWithAlpha = {.depth = 24, .alphaBits = 8, .paletteCount = 1};
 
-static StoredDepth DepthOfFrame() {
-  if (IsDepthImage()) return {32, 2, 0};
+static ImageInfoRec InfoOfFrame() {
+  const uint8_t grey = frame.environment.backgroundGrey;
+  if (IsDepthImage()) return {.depth = 32, .colorKind = 2, .paletteCount = 4};
   switch (frame.settings.bitsPerPixel) {
     case 1:
+      return {.depth = 1, .colorKind = 1, .paletteCount = 2, .backgroundIndex = grey != 255};
     case 8:
-      return {uint8_t(frame.settings.bitsPerPixel), 1, 0};
+      return {.depth = 8, .colorKind = 1, .paletteCount = 256, .backgroundIndex = uint8_t(255 - grey)};
     case 16:
     case 24:
-      return {uint8_t(frame.settings.bitsPerPixel), 0, 0};
+      return {.depth = uint8_t(frame.settings.bitsPerPixel), .paletteCount = 1};
     default:
-      return {24, 0, 8};
+      return kColorsWithAlpha;
   }
 }
 
-static void WriteImageRect(FileSpec* file, int32_t width, int32_t height) {
-  for (const int32_t edge : {0, 0, height, width}) BfioWriteShort(file, uint16_t(edge));
-}
-
-// Up to the palette.
-static void WriteFrameHeader(FileSpec* file, double time, int32_t width, int32_t height, StoredDepth stored) {
-  BfioWriteFloat(file, float(time));
-  WriteImageRect(file, width, height);
-  BfioWriteByte(file, stored.depth);
-  BfioWriteByte(file, stored.kind);
-  WriteImageRect(file, width, height);
-  BfioWriteByte(file, 1);
-  BfioWriteByte(file, stored.alphaBits);
-  current.bodyLengthPosition = BfioWriteLength(file);
-  BfioWriteLong(file, 0);
+static void WriteFrameHeader(FileSpec* file, double time, int32_t width, int32_t height, ImageInfoRec info) {
+  info.frameTime = FiniteOrZero(float(time));
+  info.imageRect = info.frameRect = {0, 0, int16_t(height), int16_t(width)};
+  info.runLengthCoded = 1;
+  current.bodyLengthPosition = BfioWriteLength(file) + int64_t(offsetof(ImageInfoRec, bodyLength));
+  const std::string stored = EncodeImageInfo(info);
+  BfioWriteBytes(file, stored.data(), stored.size());
 }
 
 static void WriteColor(FileSpec* file, ColorARGB color) {
   for (const uint8_t channel : {color.red, color.green, color.blue}) BfioWriteByte(file, channel);
 }
 
-static void WriteBackground(FileSpec* file, ColorARGB color) {
-  BfioWriteShort(file, 1);
-  BfioWriteShort(file, 0);
-  WriteColor(file, color);
-}
-
 // From white down to black.
-static void WriteGreyPalette(FileSpec* file, int32_t entries, uint8_t backgroundEntry) {
-  BfioWriteShort(file, uint16_t(entries));
-  BfioWriteShort(file, backgroundEntry);
+static void WriteGreyPalette(FileSpec* file, int32_t entries) {
   for (int32_t i = 0; i < entries; ++i) {
     const auto grey = uint8_t(255 - 255 * i / (entries - 1));
     WriteColor(file, {255, grey, grey, grey});
@@ -108,27 +95,24 @@ static void WriteGreyPalette(FileSpec* file, int32_t entries, uint8_t background
 static void WriteDepthRange(FileSpec* file) {
   samplingState.minimumDepth = 0;
   samplingState.maximumDepth = -std::numeric_limits<float>::infinity();
-  BfioWriteShort(file, 4);
-  BfioWriteShort(file, 0);
   BfioWriteFloat(file, 0);
   current.depthRangePosition = BfioWriteLength(file);
   BfioWriteFloat(file, samplingState.minimumDepth);  // both change until the frame is complete
   BfioWriteFloat(file, samplingState.maximumDepth);
 }
 
-static void WritePalette(FileSpec* file) {
-  const uint8_t grey = frame.environment.backgroundGrey;
+static void WritePalette(FileSpec* file, const ImageInfoRec& info) {
   if (IsDepthImage()) return WriteDepthRange(file);
-  if (frame.settings.bitsPerPixel == 1) return WriteGreyPalette(file, 2, grey != 255);
-  if (frame.settings.bitsPerPixel == 8) return WriteGreyPalette(file, 256, uint8_t(255 - grey));
-  WriteBackground(file, frame.environment.background);
+  if (info.colorKind == 1) return WriteGreyPalette(file, info.paletteCount);
+  WriteColor(file, frame.environment.background);
 }
 
 void NativeImageBeginFrame(FileSpec* file) {
   if (!OpenToAppend(file)) CreateNativeImage(file);
   const Rect& image = frame.settings.raster.imageRect;
-  WriteFrameHeader(file, frame.time, image.width, image.height, DepthOfFrame());
-  WritePalette(file);
+  const ImageInfoRec info = InfoOfFrame();
+  WriteFrameHeader(file, frame.time, image.width, image.height, info);
+  WritePalette(file, info);
   current.bodyStart = BfioWriteLength(file);
 }
 
@@ -189,8 +173,8 @@ void NativeImageClose(FileSpec* file) {
 void WriteNativeImage(FileSpec* file, const NativePicture& picture) {
   const auto& [width, height, background, pixels] = picture;
   CreateNativeImage(file);
-  WriteFrameHeader(file, 0, width, height, {24, 0, 8});
-  WriteBackground(file, background);
+  WriteFrameHeader(file, 0, width, height, kColorsWithAlpha);
+  WriteColor(file, background);
   current.bodyStart = BfioWriteLength(file);
   for (int32_t row = 0; row < height && CheckHostCallback(); ++row) {
     PutInRuns(file, PutRun32, width, [first = pixels + size_t(row) * width](int32_t i) { return first[i]; });
@@ -203,9 +187,8 @@ void WriteNativeImage(FileSpec* file, const NativePicture& picture) {
 
 void BeginIndexedFrame(FileSpec* file, float time, int32_t width, int32_t height,
                        const ColorARGB (&palette)[256], uint8_t backgroundIndex) {
-  WriteFrameHeader(file, time, width, height, {8, 1, 0});
-  BfioWriteShort(file, std::size(palette));
-  BfioWriteShort(file, backgroundIndex);
+  WriteFrameHeader(file, time, width, height,
+                   {.depth = 8, .colorKind = 1, .paletteCount = 256, .backgroundIndex = backgroundIndex});
   for (const ColorARGB color : palette) WriteColor(file, color);
   current.bodyStart = BfioWriteLength(file);
 }

@@ -20,7 +20,7 @@ struct RasterSettings {
   Rect sampleRect;  // in samples, centred on the view axis, with a margin when pixels are filtered
 };
 
-enum RenderingLevel : uint32_t { kWireframe, kFlatShading, kPhongShading, kPhongWithShadows, kRayTraced };
+enum RenderingLevel : uint32_t { kWireframe, kFlatShading, kPhongShading, kPhongWithShadows, kRayTracing };
 
 // From a frame's render parameters.
 struct FrameSettings {

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "common/rect16.h"
+
 namespace engine {
 
 struct Point {
@@ -46,11 +48,6 @@ using Matrix3f = SquareMatrix<float, 3>;
 struct Rect {
   int32_t top = 0, left = 0, bottom = 0, right = 0, width = 0, height = 0;
   bool operator==(const Rect&) const = default;
-};
-
-// As files store it.
-struct Rect16 {
-  int16_t top = 0, left = 0, bottom = 0, right = 0;
 };
 
 // Bytes in the order of files and of pictures in memory.

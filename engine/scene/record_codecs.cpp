@@ -142,11 +142,9 @@ ShortLong ReadShortLong(FileSpec* file) {
 }
 
 ImageInfoRec ReadImageInfo(FileSpec* file) {
-  ImageInfoRec info;
-  RecordReader(file, sizeof info)
-      .Fields(info.frameTime, info.imageRect, info.depth, info.colorKind, info.frameRect, info.runLengthCoded,
-              info.alphaBits, info.bodyLength, info.paletteCount, info.backgroundIndex);
-  return info;
+  uint8_t stored[sizeof(ImageInfoRec)];
+  BfioReadBlock(file, stored, sizeof stored);
+  return DecodeImageInfo(stored);
 }
 
 }  // namespace engine

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "common/extended_number.h"
+#include "common/native_frame_header.h"
 #include "engine/runtime/buffered_file.h"
 #include "engine/scene/scene_records.h"
 
@@ -123,21 +124,6 @@ struct ShortLong {
   uint16_t first = 0;
   uint32_t second = 0;
 };
-
-// Stands before each frame of a native image file.
-struct ImageInfoRec {
-  float frameTime = 0;  // seconds
-  Rect16 imageRect;
-  uint8_t depth = 0;      // bits of a pixel without its alpha
-  uint8_t colorKind = 0;  // 0 direct colour, 1 palette indexes
-  Rect16 frameRect;       // of the pixels that follow
-  uint8_t runLengthCoded = 0;
-  uint8_t alphaBits = 0;
-  uint32_t bodyLength = 0;
-  uint16_t paletteCount = 0;
-  uint16_t backgroundIndex = 0;
-};
-static_assert(sizeof(ImageInfoRec) == 32);
 
 void ReadRaw4(FileSpec* file, void* bytes);
 void WriteRaw4(FileSpec* file, const void* bytes);

@@ -2,6 +2,7 @@
 #include <sys/wait.h>
 
 #include <cstdlib>
+#include <filesystem>
 
 #include "examples/scene_writer/control_file.h"
 #include "tests/support/temporary_folder.h"
@@ -36,4 +37,20 @@ TEST(RenderControlFile, TellsHowTheRunEnded) {
 
   EXPECT_EQ(StatusOf(folder, "old.pxq"), 1);
   EXPECT_TRUE(folder.Read("errors").ends_with(" [0 1]\n"));
+}
+
+TEST(RenderControlFile, RunsFromAnyFolderThatHasTheLibraryToo) {
+  namespace fs = std::filesystem;
+  TemporaryFolder folder;
+  folder.Write("good.pxq", scene_writer::ControlFile().Compose());
+  const std::string command =
+      folder / "render_control_file" + " " + (folder / "good.pxq") + " 2>" + (folder / "errors");
+
+  // Without it the copy must not find the one that was built.
+  constexpr int kNotLoaded = 127;
+  fs::copy(RENDER_CONTROL_FILE, folder.Path());
+  EXPECT_EQ(WEXITSTATUS(std::system(command.c_str())), kNotLoaded);
+
+  fs::copy(fs::path(RENDER_CONTROL_FILE).parent_path() / "libPellixLib.so", folder.Path());
+  EXPECT_EQ(WEXITSTATUS(std::system(command.c_str())), 0) << folder.Read("errors");
 }

@@ -2,23 +2,23 @@
 
 #include <vector>
 
+#include "common/native_frame_header.h"
 #include "framework/foundation/pictures/stored_pixels.h"
 
-//    0  time (32 bits)          14  rectangle again         24  size of the body (32)
-//    4  rectangle (4 × 16)      22  not 0                   28  number of colours (16)
-//   12  depth, kind (8 each)    23  bits of alpha           30  which is the background (16)
-// Colours of 3 bytes follow, and the body: its rows in runs.
-static constexpr size_t kHeaderSize = 32, kColorSize = 3;
+static constexpr size_t kColorSize = 3;
+
+static ImageInfoRec ReadHeader(FWStream& stream) {
+  uint8_t stored[sizeof(ImageInfoRec)];
+  stream.ReadBytes(stored, sizeof stored);
+  return DecodeImageInfo(stored);
+}
 
 void FindStoredFrame(FWStream& stream, int32_t frame) {
   stream.ReadUShort();
   if (stream.ReadLong() <= 0) return;
   for (; frame > 0; --frame) {
-    uint8_t header[kHeaderSize];
-    stream.ReadBytes(header, sizeof header);
-    const int64_t bodySize = LoadBigEndian<uint32_t>(header + 24);
-    const int64_t colorCount = LoadBigEndian<uint16_t>(header + 28);
-    FWStream::Skip(stream, colorCount * int64_t(kColorSize) + bodySize);
+    const ImageInfoRec header = ReadHeader(stream);
+    FWStream::Skip(stream, int64_t(header.paletteCount * kColorSize + header.bodyLength));
   }
 }
 
@@ -42,18 +42,11 @@ static uint32_t Flatten(const uint8_t* color, FWColor background) {
 
 int32_t ReadStoredFrame(FWStream& stream, ImageBuffer& image) {
   constexpr uint8_t kDepthImage = 2;
-  uint8_t bytes[kHeaderSize];
-  stream.ReadBytes(bytes, sizeof bytes);
-  ByteReader header({bytes + 4, bytes + kHeaderSize});
-  const FWRect bounds = BoundsOf(ReadRect16(header));
-  const int32_t storedDepth = header.Read<uint8_t>();
-  const auto kind = header.Read<uint8_t>();
-  header.Take(8);
-  const bool isKnown = header.Read<uint8_t>() != 0 && kind != kDepthImage;
-  const auto alphaBits = header.Read<uint8_t>();
-  const auto bodySize = header.Read<uint32_t>();
-  const size_t colorCount = header.Read<uint16_t>(), backgroundIndex = header.Read<uint16_t>();
-  const int32_t depth = storedDepth == 24 && alphaBits == 8 ? 32 : storedDepth;
+  const ImageInfoRec header = ReadHeader(stream);
+  const FWRect bounds = BoundsOf(header.imageRect);
+  const bool isKnown = header.runLengthCoded != 0 && header.colorKind != kDepthImage;
+  const size_t colorCount = header.paletteCount, backgroundIndex = header.backgroundIndex;
+  const int32_t depth = header.depth == 24 && header.alphaBits == 8 ? 32 : header.depth;
 
   const std::vector<uint8_t> colors = ReadBlock(stream, colorCount * kColorSize);
   CheckStored(colors.size() == colorCount * kColorSize);
@@ -66,7 +59,7 @@ int32_t ReadStoredFrame(FWStream& stream, ImageBuffer& image) {
     SetStoredBounds(image, bounds);
     return depth;
   }
-  const std::vector<uint8_t> body = ReadBlock(stream, bodySize);
+  const std::vector<uint8_t> body = ReadBlock(stream, header.bodyLength);
   if (depth == 8) ReadRuns<1>(body, bounds, image, [&](const uint8_t* index) { return palette[*index]; });
   if (depth == 24) ReadRuns<3>(body, bounds, image, PixelOfRGB);
   if (depth == 32) {

@@ -22,7 +22,7 @@ inline uint32_t PixelOf(PictColor color, uint8_t alpha) {
 
 // ---- Pixel maps ----
 
-inline FWRect BoundsOf(const PictRect& rect) { return {rect.left, rect.top, rect.right, rect.bottom}; }
+inline FWRect BoundsOf(const Rect16& rect) { return {rect.left, rect.top, rect.right, rect.bottom}; }
 
 // The header behind the address. Only in pictures may it be the short one of a bitmap.
 void ReadPixelMap(ByteReader& in, PictPixelMap& map, bool mayBeBitmap = false);

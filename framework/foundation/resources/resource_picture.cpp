@@ -46,7 +46,7 @@ static void SkipRows(const PictPixelMap& map, ByteReader& in) {
   for (int32_t y = 0; y < map.Height() && !in.HasFailed(); ++y) TakePictRow(map, in);
 }
 
-static void ReadPixels(uint32_t opcode, ByteReader& in, const PictRect& frame, ImageBuffer& image) {
+static void ReadPixels(uint32_t opcode, ByteReader& in, const Rect16& frame, ImageBuffer& image) {
   constexpr uint16_t kCopy = 0, kDitherCopy = 64;
   PictPixelMap map;
   const bool hasAddress = opcode >= 0x9A;
@@ -56,7 +56,7 @@ static void ReadPixels(uint32_t opcode, ByteReader& in, const PictRect& frame, I
   if (!hasAddress && map.isPixelMap && map.pixelBits <= 8) ReadColorTable(in, ColorOrder::asStored, map);
 
   ReadRect16(in);  // the part that is drawn; all is, and in its own size
-  const PictRect target = ReadRect16(in);
+  const Rect16 target = ReadRect16(in);
   const auto mode = in.Read<uint16_t>();
   const bool isMasked = opcode & 1;
   if (isMasked) SkipShape(in);
@@ -80,7 +80,7 @@ static void SkipPattern(uint32_t opcode, ByteReader& in) {
 
 // ---- Instructions ----
 
-static void ReadInstruction(uint32_t opcode, ByteReader& in, const PictRect& frame, ImageBuffer& image) {
+static void ReadInstruction(uint32_t opcode, ByteReader& in, const Rect16& frame, ImageBuffer& image) {
   if (IsShape(opcode)) {
     SkipShape(in);
   } else if (IsPattern(opcode)) {
@@ -96,7 +96,7 @@ void ReadPicture(Bytes resource, ImageBuffer& image) {
   constexpr uint32_t kSecondVersion = 0x001102FF, kEnd = 0xFF;
   ByteReader in(resource);
   in.Read<uint16_t>();
-  const PictRect frame = ReadRect16(in);
+  const Rect16 frame = ReadRect16(in);
   const auto version = in.Read<uint32_t>();
   CheckStored(!in.HasFailed());
   if (version != kSecondVersion) return;
