@@ -66,7 +66,8 @@ TEST_F(RenderSettings, HoldThePictureInBounds) {
                            {0, 40000, 0xFFFFFFFF, 32767, 32767},
                            {kFields, 1, 481, 1, 482},
                            {kFields, 1, 32767, 1, 32766}}) {
-    const Rect& image = Set({.quality = test.quality, .width = test.width, .height = test.height}).imageRect;
+    const Rect& image =
+        Set({.quality = test.quality, .width = test.width, .height = test.height}).raster.imageRect;
     EXPECT_EQ(image.width, test.expectedWidth);
     EXPECT_EQ(image.height, test.expectedHeight);
   }
@@ -108,7 +109,7 @@ TEST_F(RenderSettings, KnowDepthPicturesAndLineDrawings) {
   EXPECT_EQ(lines.bitsPerPixel, 1u);
   EXPECT_EQ(lines.renderingLevel, 1u);
   EXPECT_FALSE(lines.textures || lines.transparencies);
-  EXPECT_EQ(lines.sampleRect.width, 641);
+  EXPECT_EQ(lines.raster.sampleRect.width, 641);
   EXPECT_EQ(Set({.flags = 0, .format = 2, .lineWidth = 1}).formatWord, 6u);
   EXPECT_EQ(Set({.quality = 15}).renderingLevel, 0u);
 }

@@ -42,7 +42,6 @@ class Background : public testing::Test {
   Background() {
     ResetErrorState();
     frame = FrameState();
-    run = RunState();
     frame.keepsTransmission = true;
     frame.settings.raster.samplesPerSide = 1;
   }
