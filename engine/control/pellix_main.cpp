@@ -1,40 +1,15 @@
-#include <utility>
-
 #include "common/four_char_code.h"
 #include "common/interface_record.h"
 #include "engine/control/command_loop.h"
 #include "engine/control/preferences.h"
-#include "engine/maps/map_loading.h"
-#include "engine/maps/page_cache.h"
-#include "engine/raytracing/ray_tracer.h"
+#include "engine/frame/lifetimes.h"
 #include "engine/runtime/control_input.h"
 #include "engine/runtime/error_state.h"
-#include "engine/runtime/frame_state.h"
-#include "engine/runtime/heaps.h"
 #include "engine/runtime/progress.h"
-#include "engine/runtime/run_state.h"
-#include "engine/runtime/shared_tables.h"
-#include "engine/shading/shader_host.h"
 
 namespace engine {
 
 constexpr uint32_t kTag = FourCC("PLIX");
-
-static void PlixInitEngine() {
-  const EngineSettings settings = run.settings;
-  run = RunState();
-  run.settings = settings;
-  frame = FrameState();
-  control = ControlInput();
-  CacbInit();
-  ConnectMapLayers();
-  ConnectShaders();
-  SetPurgeCallback(CacbPurgeHook);
-  if (!PlixBuildRandomTables()) ReportOutOfMemory(kTag, 2, 0);
-  PlixBuildDitherMatrix();
-  BuildByteFractionTable();
-  RaytReset();
-}
 
 static bool FindControlFile(const char* path, FileSpec** file) {
   return path && *path ? AnioSpecFromPath(path, file) : AnioOpenDefaultControlFile(file);
@@ -59,19 +34,13 @@ static bool Run(const InterfaceRec& record) {
   AnioResetFolders();
   AnioSetEngineFolder(record.programPath);
   PlixReadPreferences(record.memoryBudget);
-  PlixInitEngine();
+  BeginRunStates();
   if (errors.AbortFlag) return false;
 
   SetProgressEnabled(true);
   const bool found = PlixRunControlFile(record.controlFilePath);
   SetProgressEnabled(false);
   return found;
-}
-
-static void ReleaseAll() {
-  FreeLatticeNoise(CacheFree);
-  AnioFreeFileSpec(std::exchange(run.settings.cachePageFile, nullptr));
-  FreeAllHeaps();
 }
 
 static void TellHostOutcome(InterfaceRec& record) {
@@ -97,7 +66,7 @@ int32_t PellixMain(InterfaceRec* record) {
   }
   SetHost(record);
   const bool found = Run(*record);
-  ReleaseAll();
+  EndRunStates();
   TellHostOutcome(*record);
   SetHost(nullptr);
   return found;

@@ -4,7 +4,6 @@
 #include "engine/frame/map_preparation.h"
 #include "engine/lighting/caustics.h"
 #include "engine/maps/bump_frames.h"
-#include "engine/output/render_layers.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
@@ -118,22 +117,6 @@ void RfrmPrepareFrame() {
                           RfrmDisplaceGroups, SetUpRayTracer}) {
     if (!errors.AbortFlag) step();
   }
-}
-
-void ForgetScene() {
-  ResetFacetTable();
-  groups = GroupList();
-  lights = LightList();
-  sampleTables = SampleTables();
-  rayTracedBounds = RayTracedBounds();
-}
-
-void RfrmCleanupFrame() {
-  RfrmReleaseMaps();
-  LayrEndRun();
-  ScalUnloadShader();
-  RaytReset();
-  ForgetScene();
 }
 
 }  // namespace engine

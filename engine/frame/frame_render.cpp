@@ -1,7 +1,7 @@
 #include "engine/frame/frame_render.h"
 
 #include "engine/frame/frame_loading.h"
-#include "engine/frame/frame_preparation.h"
+#include "engine/frame/lifetimes.h"
 #include "engine/frame/render_loop.h"
 #include "engine/output/output_image.h"
 #include "engine/runtime/error_state.h"

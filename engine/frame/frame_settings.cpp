@@ -4,8 +4,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "engine/frame/frame_preparation.h"
 #include "engine/frame/frame_render.h"
+#include "engine/frame/lifetimes.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/gamma_tables.h"
 #include "engine/runtime/rectangles.h"
@@ -15,8 +15,7 @@
 namespace engine {
 
 void RfrmFrameDefaults() {
-  ForgetScene();
-  frame = FrameState();
+  BeginFrameStates();
   RfrmSetRenderParams({});
   RfrmReadGamma();
 }

@@ -9,7 +9,6 @@
 #include "engine/scene/geometry_file.h"
 #include "engine/scene/group_records.h"
 #include "engine/scene/sized_records.h"
-#include "engine/shading/flat_shading.h"
 #include "engine/surfaces/surface_passes.h"
 
 namespace engine {
@@ -77,7 +76,6 @@ static double DepthTolerance(const Camera& camera) {
 }
 
 void CtrlReadGroups() {
-  flatShading.shade = ClcsFlatShadeFacet;
   uint32_t count;
   ReadField(count);
   GeometryFile geometry;

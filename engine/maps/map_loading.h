@@ -1,11 +1,9 @@
 #pragma once
 
 #include "engine/maps/map_records.h"
-#include "engine/scene/map_list.h"
+#include "engine/scene/scene_services.h"
 
 namespace engine {
-
-void ConnectMapLayers();  // lets groups carry maps: fills in their services
 
 void TrtnReadMapLayer(GroupRec* group, const MapRec& map, const MapOptionRec& options,
                       const AttributeRec* attributes, MapListEntry* existing);

@@ -61,8 +61,6 @@ static void AllocateCells() {
 void RaytReset() {
   rayTracer = RayTracer();
   ForgetBsp();
-  frame.globalIllumination = frame.pass.indirectLight = false;
-  frame.pass.gatherDepth = 0;
 }
 
 void RaytSetup(uint32_t recursion, uint32_t) {

@@ -9,7 +9,7 @@
 #include "engine/scene/chunk_readers.h"
 #include "engine/scene/deformation.h"
 #include "engine/scene/group_lifecycle.h"
-#include "engine/scene/map_list.h"
+#include "engine/scene/scene_services.h"
 #include "engine/scene/sized_records.h"
 
 namespace engine {
@@ -135,8 +135,8 @@ constexpr ChunkReader<GroupChunks> kGroupChunks[] = {
     {FourCC("DDFB"), [](GroupChunks& chunks) { PatchDeformation(chunks.group->previousDeformation, 15); }},
     {FourCC("layr"),
      [](GroupChunks& chunks) {
-       if (!mapListServices.readRenderLayers) return ReportMissingFeature("use render layers");
-       mapListServices.readRenderLayers(chunks.group);
+       if (!sceneServices.readRenderLayers) return ReportMissingFeature("use render layers");
+       sceneServices.readRenderLayers(chunks.group);
      }},
 };
 

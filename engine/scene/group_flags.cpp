@@ -8,8 +8,8 @@
 #include "engine/scene/group_chunks.h"
 #include "engine/scene/group_lifecycle.h"
 #include "engine/scene/light_record.h"
-#include "engine/scene/map_list.h"
 #include "engine/scene/record_stores.h"
+#include "engine/scene/scene_services.h"
 #include "engine/surfaces/facet_sample.h"
 #include "engine/surfaces/surface_passes.h"
 
@@ -122,7 +122,7 @@ MapListEntry* FindEntry(const GroupRec* group, MapListEntry::Kind kind, int numb
 void RenewMapLayer(GroupRec* group, MapListEntry::Kind kind, int number, const MapRec& map,
                    const MapOptionRec& options, const AttributeRec* attributes) {
   MapListEntry* layer = FindEntry(group, kind, number);
-  if (layer) mapListServices.readMapLayer(group, map, options, attributes, layer);
+  if (layer) sceneServices.readMapLayer(group, map, options, attributes, layer);
 }
 
 // Plug-ins may have changed the group's records since they were read.
@@ -155,7 +155,7 @@ void DropRaysOfWireframe(GroupRec* group) {
 
 void GrprCollectMapFlags(GroupRec* group) {
   for (const MapListEntry* entry = group->maps; entry; entry = entry->next) {
-    mapListServices.For(entry).addGroupFlags(entry, group);
+    sceneServices.For(entry).addGroupFlags(entry, group);
   }
 }
 

@@ -10,8 +10,8 @@
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/group_chunks.h"
 #include "engine/scene/group_geometry.h"
-#include "engine/scene/map_list.h"
 #include "engine/scene/record_stores.h"
+#include "engine/scene/scene_services.h"
 #include "engine/surfaces/edge_lines.h"
 #include "engine/surfaces/surface_passes.h"
 
@@ -67,7 +67,7 @@ bool CopyBlock(Block*& copy, const Block* original, int32_t errorNumber) {
 
 bool CopyMaps(GroupRec* group, const GroupRec* model) {
   for (const MapListEntry* entry = model->maps; entry; entry = entry->next) {
-    MapListEntry* copy = mapListServices.For(entry).copy(entry);
+    MapListEntry* copy = sceneServices.For(entry).copy(entry);
     if (!copy) {
       ReportOutOfMemory(kModule, 19, entry->size);
       return false;
@@ -102,7 +102,7 @@ bool CopyGroup(GroupRec* group, const GroupRec* model, bool hasPluginGeometry) {
   }
 
   if (group->settings && model->settings) *group->settings = *model->settings;
-  if (model->renderLayers) mapListServices.copyRenderLayers(group, model->renderLayers);
+  if (model->renderLayers) sceneServices.copyRenderLayers(group, model->renderLayers);
   return CopyBlock(group->excludedLights, model->excludedLights, 4) &&
          CopyBlock(group->linkedLights, model->linkedLights, 4) && CopyMaps(group, model) &&
          CopyDeformations(group, model);
@@ -149,7 +149,7 @@ static void UnlinkFromFrame(GroupRec* group) {
 static void FreeMaps(GroupRec* group) {
   while (MapListEntry* entry = group->maps) {
     group->maps = entry->next;
-    mapListServices.For(entry).free(entry);
+    sceneServices.For(entry).free(entry);
   }
 }
 
@@ -168,7 +168,7 @@ void GrprUnlinkGroup(GroupRec* group) {
   if (errors.AbortFlag) return;
   UnlinkFromFrame(group);
   FreeMaps(group);
-  if (group->renderLayers) mapListServices.freeRenderLayers(group);
+  if (group->renderLayers) sceneServices.freeRenderLayers(group);
   FreeDeformations(group);
   EngineFree(group->settings);
   EngineFree(group->excludedLights);

@@ -7,7 +7,7 @@
 #include "engine/runtime/heaps.h"
 #include "engine/scene/chunk_readers.h"
 #include "engine/scene/group_chunks.h"
-#include "engine/scene/map_list.h"
+#include "engine/scene/scene_services.h"
 #include "engine/scene/sized_records.h"
 
 // Maps and shaders: a record, and chunks that change what it leaves open.
@@ -63,8 +63,8 @@ void GrprReadMapRecord(MapChunks& chunks, bool compact) {
 void ReadBlend(MapChunks& chunks) { chunks.options.blend = int32_t(BfioReadLong(control.file)); }
 
 void ReadToneCurveChunk(MapChunks& chunks) {
-  if (!mapListServices.readToneCurve) return ReportMissingFeature(chunks.feature);
-  chunks.options.toneCurve = mapListServices.readToneCurve();
+  if (!sceneServices.readToneCurve) return ReportMissingFeature(chunks.feature);
+  chunks.options.toneCurve = sceneServices.readToneCurve();
   if (!chunks.options.toneCurve) ReportOutOfMemory(kModule, 6, 0);
 }
 
@@ -168,8 +168,8 @@ void GrprReadTextureMap(GroupRec* group, bool compact, int number) {
   while (ReadNextChunk(kChunks, chunks)) {
   }
   if (errors.AbortFlag) return;
-  if (!mapListServices.readMapLayer) return ReportMissingFeature(chunks.feature);
-  mapListServices.readMapLayer(group, chunks.map, chunks.options, &chunks.attributes, nullptr);
+  if (!sceneServices.readMapLayer) return ReportMissingFeature(chunks.feature);
+  sceneServices.readMapLayer(group, chunks.map, chunks.options, &chunks.attributes, nullptr);
   if (group->settings && number <= 2) KeepTextureMap(*group->settings, number - 1, chunks);
 }
 
@@ -190,8 +190,8 @@ void GrprReadReflectionMap(GroupRec* group, bool compact, int number) {
     chunks.map.filterSize = -chunks.map.filterSize;
   }
   if (group->renderingLevel != kWireframe) {
-    if (!mapListServices.readMapLayer) return ReportMissingFeature(chunks.feature);
-    mapListServices.readMapLayer(group, chunks.map, chunks.options, nullptr, nullptr);
+    if (!sceneServices.readMapLayer) return ReportMissingFeature(chunks.feature);
+    sceneServices.readMapLayer(group, chunks.map, chunks.options, nullptr, nullptr);
   }
   if (group->settings && number == 1) {
     group->settings->reflectionMap = chunks.map;
@@ -216,8 +216,8 @@ void GrprReadShader(GroupRec* group) {
   while (ReadNextChunk(kChunks, chunks)) {
   }
   if (errors.AbortFlag) return;
-  if (!mapListServices.createShader) return ReportMissingFeature("run shaders");
-  mapListServices.createShader(group, chunks.header, chunks.parameterBlocks, chunks.boxFade, chunks.blend);
+  if (!sceneServices.createShader) return ReportMissingFeature("run shaders");
+  sceneServices.createShader(group, chunks.header, chunks.parameterBlocks, chunks.boxFade, chunks.blend);
 }
 
 }  // namespace engine

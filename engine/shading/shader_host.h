@@ -6,6 +6,7 @@
 #include "engine/plugins/plugin_library.h"
 #include "engine/plugins/protocol/shader_protocol.h"
 #include "engine/runtime/file_spec.h"
+#include "engine/scene/scene_services.h"
 #include "engine/scene/shading_sample.h"
 
 // Shader plug-ins as entries in the map list of a group. Errors carry the tag 'SCAL'.
@@ -38,7 +39,7 @@ class Kept {
   const Value value_;
 };
 
-void ConnectShaders();  // lets groups carry shaders: fills in their services
+extern const SceneServices::EntryServices shaderEntries;  // shaders in the list of a group
 
 // Graphs and gradients among the parameters, which only the floors above know. As long as these services are
 // missing, a shader finds none.

@@ -6,7 +6,7 @@
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
-#include "engine/scene/map_list.h"
+#include "engine/scene/scene_services.h"
 #include "engine/shading/shader_state.h"
 
 // Shaders as entries in the list of a group.
@@ -128,9 +128,6 @@ void ScalCreateShader(GroupRec* group, const ShaderHeaderRec& header, uint8_t* p
   EngineFree(parameterBlocks);
 }
 
-void ConnectShaders() {
-  mapListServices.createShader = ScalCreateShader;
-  mapListServices.shader = {AddGroupFlags, CopyEntry, FreeEntry};
-}
+constexpr SceneServices::EntryServices shaderEntries = {AddGroupFlags, CopyEntry, FreeEntry};
 
 }  // namespace engine

@@ -5,6 +5,7 @@
 
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
+#include "engine/scene/scene_services.h"
 #include "engine/surfaces/facet_sample.h"
 #include "engine/surfaces/light_occlusion.h"
 #include "engine/surfaces/projection.h"
@@ -95,7 +96,7 @@ static bool MayHideLights(const GroupRec* group) {
 void ClcsCheckFacets(GroupRec* group) {
   const bool rayTracing = frame.settings.rayTracing;
   const bool isFlat =
-      !frame.settings.singleSample && group->renderingLevel <= kFlatShading && flatShading.shade;
+      !frame.settings.singleSample && group->renderingLevel <= kFlatShading && sceneServices.shadeFlat;
   bool hidesLights = false;
   if (MayHideLights(group)) {
     ClcsCalcExtents(group);
@@ -106,7 +107,7 @@ void ClcsCheckFacets(GroupRec* group) {
     ClcsClassifyNear(facet);
     if (rayTracing ? !ClcsFacetPlane(facet) : facet.flags & kFacetRemoved) return false;
     if (hidesLights) hidesLights = ClcsOccludeLights(facet);
-    if (isFlat) flatShading.shade(*group, facet);
+    if (isFlat) sceneServices.shadeFlat(*group, facet);
     return true;
   });
 }

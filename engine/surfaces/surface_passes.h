@@ -22,13 +22,6 @@ bool ClcsGroupBoxVisible(const GroupRec* group, const Matrix4d* transform);
 bool ClcsFacetPlane(FacetRec& facet);
 bool ClcsFacetNormal(const FacetRec& facet, Point& normal);
 
-// Facets at a low rendering level get one colour each, before they are hidden or shown. Shading fills this
-// in.
-struct FlatShading {
-  void (*shade)(GroupRec& group, FacetRec& facet) = nullptr;
-};
-inline FlatShading flatShading;
-
 // Where the vertices of a ray-traced frame lie, in camera space. A new frame starts with a new record.
 struct RayTracedBounds {
   static constexpr double kNowhere = std::numeric_limits<double>::infinity();

@@ -34,7 +34,7 @@ std::string CubeGeometry() {
   return file.Content();
 }
 
-std::string SceneJob() {
+scene_writer::Frame SceneFrame() {
   using namespace scene_writer;
   Frame frame;
   frame.settings.width = frame.settings.height = 16;
@@ -57,14 +57,10 @@ std::string SceneJob() {
   frame.groups[1].placement = At({0.5, 0.5, -1});
   frame.groups[1].surface = Surface{.opacity = 90, .edgePower = 0.5f, .glazed = true};
 
-  ControlFile job;
-  job.Init({.output = "scene"});
-  job.Main("scene", frame);
-  job.Quit();
-  return job.Compose();
+  return frame;
 }
 
-std::string MapJob() {
+scene_writer::Frame MapFrame() {
   using namespace scene_writer;
   const PictureFile picture = {"picture.tga", 8, 8};
   Frame frame;
@@ -77,15 +73,10 @@ std::string MapJob() {
                    .maps = {{.picture = picture, .projection = Map::cylinder, .placement = At({0, 0, 5})},
                             {.picture = picture, .purpose = Map::height, .bumpHeight = 0.1}},
                    .reflection = Reflection{picture}}};
-  ControlFile job;
-  job.cacheStamp = -1;  // each run reads the picture
-  job.Init({.output = "maps"});
-  job.Main("maps", frame);
-  job.Quit();
-  return job.Compose();
+  return frame;
 }
 
-std::string ShapedJob() {
+scene_writer::Frame ShapedFrame() {
   using namespace scene_writer;
   const std::string plugins = TEST_PLUGINS;
   Frame frame;
@@ -109,12 +100,21 @@ std::string ShapedJob() {
   frame.groups[1].plugin =
       GeometryPlugin{std::string(reinterpret_cast<const char*>(&order), sizeof order), 1, 1};
 
+  return frame;
+}
+
+static std::string JobOf(const scene_writer::Frame& frame, const std::string& output) {
   ControlFile job;
-  job.Init({.output = "shaped"});
-  job.Main("shaped", frame);
+  job.cacheStamp = -1;  // each run reads its pictures
+  job.Init({.output = output});
+  job.Main(output, frame);
   job.Quit();
   return job.Compose();
 }
+
+std::string SceneJob() { return JobOf(SceneFrame(), "scene"); }
+std::string MapJob() { return JobOf(MapFrame(), "maps"); }
+std::string ShapedJob() { return JobOf(ShapedFrame(), "shaped"); }
 
 std::string MapPicture() {
   return scene_writer::Targa(8, 8, [](int column, int row) {

@@ -14,13 +14,16 @@ std::string CubeGeometry();  // its file "cube.geo"
 
 // The same cube twice, with everything that a scene can have: lights of each kind, clear and glossy surfaces,
 // fog, a sky, placements.
+scene_writer::Frame SceneFrame();
 std::string SceneJob();
 
 // The cube with a map of every kind, and a light that projects one.
+scene_writer::Frame MapFrame();
 std::string MapJob();
 std::string MapPicture();  // "picture.tga"
 
 // The cube deformed, displaced, shaded by a plug-in and outlined, beside one that a plug-in moves.
+scene_writer::Frame ShapedFrame();
 std::string ShapedJob();
 
 // One step for every command; the first begins the animation, the last ends it.

@@ -179,6 +179,33 @@ TEST_F(PictureOf, TheMemoryBudgetLeavesThePictureAlone) {
   EXPECT_TRUE(pictures[0].pixels == pictures[1].pixels);
 }
 
+// What one frame has used or changed must not show in the next.
+TEST(Frames, LeaveNothingBehind) {
+  const TemporaryFolder folder;
+  folder.Write("cube.geo", test_support::CubeGeometry());
+  folder.Write("picture.tga", test_support::MapPicture());
+  std::vector<scene_writer::Frame> frames = {test_support::SceneFrame(), test_support::MapFrame(),
+                                             test_support::ShapedFrame(), test_support::SceneFrame()};
+  frames[3].settings.quality = scene_writer::kRayTraced | scene_writer::kTransparency;
+  frames[3].groups[0].surface =
+      scene_writer::Surface{.reflectivity = {200, 200, 200}, .tracesReflections = true};
+
+  // In one order and then in the other, so that each frame follows another one than before.
+  scene_writer::ControlFile job;
+  job.pictures = scene_writer::Pictures::png;
+  job.Init({.frameCount = uint32_t(2 * frames.size()), .output = "out"});
+  for (size_t i = 0; i < frames.size(); ++i) job.Main("forwards" + std::to_string(i), frames[i]);
+  for (size_t i = frames.size(); i-- > 0;) job.Main("backwards" + std::to_string(i), frames[i]);
+  job.Quit();
+  const EngineRun run = RunEngine(folder, job.Compose());
+  EXPECT_EQ(run.error, "") << run.message;
+  for (size_t i = 0; i < frames.size(); ++i) {
+    const std::string picture = folder.Read("forwards" + std::to_string(i));
+    EXPECT_FALSE(picture.empty());
+    EXPECT_TRUE(picture == folder.Read("backwards" + std::to_string(i))) << i;
+  }
+}
+
 // The host stops the run at its n-th turn, in whatever the engine is doing.
 static int turnsLeft;
 static InterfaceRec* stoppedHost;

@@ -3,8 +3,9 @@
 #include "engine/control/control_header.h"
 #include "engine/frame/frame_loading.h"
 #include "engine/frame/frame_preparation.h"
-#include "engine/maps/map_loading.h"
-#include "engine/scene/map_list.h"
+#include "engine/frame/lifetimes.h"
+#include "engine/frame/scene_connections.h"
+#include "engine/scene/scene_services.h"
 #include "examples/scene_writer/control_file.h"
 #include "tests/engine/frame/frame_fixture.h"
 
@@ -12,7 +13,7 @@
 class SceneTest : public FrameTest {
  protected:
   SceneTest() {
-    engine::ConnectMapLayers();
+    engine::ConnectScene();
     engine::AnioSetEngineFolder((folder / "program").c_str());
     scene.settings.width = scene.settings.height = 100;
     scene.camera.projection.scale = scene.camera.motionProjection.scale = 100;
@@ -21,7 +22,7 @@ class SceneTest : public FrameTest {
   ~SceneTest() override {
     engine::RfrmCleanupFrame();
     engine::AnioResetFolders();
-    engine::mapListServices = {};
+    engine::sceneServices = {};
   }
 
   // A triangle that starts at x = 1 on the axis, at a distance.

@@ -4,6 +4,7 @@
 
 #include "engine/maps/hdr_texel.h"
 #include "engine/maps/map_channels.h"
+#include "engine/maps/map_list_entries.h"
 #include "engine/maps/map_loading.h"
 #include "engine/runtime/control_input.h"
 #include "engine/runtime/frame_state.h"
@@ -33,11 +34,13 @@ class MapLayerReader : public EngineFiles {
     map.target = kTargetSurface;
     map.crop = {10, 20, 50, 100};
     control.file = AnioNewFileSpec();
-    ConnectMapLayers();
+    sceneServices.readMapLayer = TrtnReadMapLayer;
+    sceneServices.readToneCurve = ReadToneCurve;
+    sceneServices.layer = mapLayerEntries;
   }
   ~MapLayerReader() override {
     control = {};
-    mapListServices = {};
+    sceneServices = {};
     groups = {};
     frame = {};
     run = {};
@@ -292,7 +295,7 @@ TEST_F(MapLayerReader, MakesCubesOfReflections) {
 TEST_F(MapLayerReader, TellsTheGroupWhatItsMapsNeed) {
   const auto flagsOf = [&](const MapLayerRec* layer) {
     group.mapFlags = 0;
-    mapListServices.layer.addGroupFlags(layer, &group);
+    sceneServices.layer.addGroupFlags(layer, &group);
     return group.mapFlags;
   };
   EXPECT_EQ(flagsOf(ReadTarget(10)), kMapsTexture | kMapsTextureSpace);
@@ -312,14 +315,14 @@ TEST_F(MapLayerReader, CopiesOwnEverythingTheyFree) {
   options.effectData = EngineAlloc(10);
   options.toneCurve = EngineNew<ToneCurveRec>();
   Read("wood.img");
-  MapListEntry* copy = mapListServices.layer.copy(group.maps);
-  mapListServices.layer.free(group.maps);
+  MapListEntry* copy = sceneServices.layer.copy(group.maps);
+  sceneServices.layer.free(group.maps);
   const auto* layer = static_cast<const MapLayerRec*>(copy);
   EXPECT_EQ(AnioGetFileName(layer->image.matteFile).View(), "matte.img");
   EXPECT_EQ(layer->image.toneCurve->exponent, 1);
   EXPECT_EQ(HeapBlockSize(layer->image.effectData), 10u);
   EXPECT_EQ(layer->overrideMaterial->attributeFlags, 0x7FFFu);
-  mapListServices.layer.free(copy);
+  sceneServices.layer.free(copy);
   EXPECT_EQ(HeapGetStats().blockCount, blocks);
 }
 
@@ -359,7 +362,7 @@ TEST_F(MapLayerReader, RenewsALayerInItsPlace) {
   map.target = 0;
   renew();
   EXPECT_EQ(layer->flags & (kLayerEnabled | kLayerDropped), kLayerDropped);
-  mapListServices.layer.free(layer);
+  sceneServices.layer.free(layer);
   EXPECT_EQ(HeapGetStats().blockCount, blocks);
 }
 

@@ -5,7 +5,7 @@
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/control_input.h"
 #include "engine/runtime/run_state.h"
-#include "engine/scene/map_list.h"
+#include "engine/scene/scene_services.h"
 #include "tests/engine/scene/group_fixture.h"
 #include "tests/support/stored_bytes.h"
 
@@ -48,12 +48,12 @@ class GeometryFile : public EngineFiles {
     frame.settings.renderingLevel = 3;
     frame.settings.geometricBlur = frame.settings.colorBlending = frame.settings.textures = true;
     frame.globalIllumination = true;  // puts off the surfaces: groups stay as they were read
-    mapListServices.createShader = [](GroupRec* group, const ShaderHeaderRec&, uint8_t*, const Vec3&,
-                                      uint32_t) { group->mapFlags |= kMapsTexture | kMapsBump; };
+    sceneServices.createShader = [](GroupRec* group, const ShaderHeaderRec&, uint8_t*, const Vec3&,
+                                    uint32_t) { group->mapFlags |= kMapsTexture | kMapsBump; };
   }
   ~GeometryFile() override {
     ResetFacetTable();
-    mapListServices = {};
+    sceneServices = {};
     groups = {};
     control = {};
     frame = {};

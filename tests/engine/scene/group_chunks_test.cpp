@@ -5,7 +5,7 @@
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/shared_tables.h"
 #include "engine/scene/group_lifecycle.h"
-#include "engine/scene/map_list.h"
+#include "engine/scene/scene_services.h"
 #include "examples/scene_writer/shared_parts.h"
 #include "tests/engine/runtime/engine_files.h"
 #include "tests/support/stored_bytes.h"
@@ -39,13 +39,13 @@ class GroupChunks : public EngineFiles {
     BuildByteFractionTable();
     frame.number = 12;
     requests = {};
-    mapListServices.readMapLayer = [](GroupRec*, const MapRec& map, const MapOptionRec& options,
-                                      const AttributeRec* attributes, MapListEntry*) {
+    sceneServices.readMapLayer = [](GroupRec*, const MapRec& map, const MapOptionRec& options,
+                                    const AttributeRec* attributes, MapListEntry*) {
       requests.maps.push_back(
           {map, options, attributes != nullptr, attributes ? attributes->flags : uint16_t(0)});
     };
-    mapListServices.createShader = [](GroupRec*, const ShaderHeaderRec& header, uint8_t* parameterBlocks,
-                                      const Vec3& boxFade, uint32_t blend) {
+    sceneServices.createShader = [](GroupRec*, const ShaderHeaderRec& header, uint8_t* parameterBlocks,
+                                    const Vec3& boxFade, uint32_t blend) {
       requests.shader = header;
       requests.parameterBlocks = parameterBlocks;
       requests.boxFade = boxFade;
@@ -54,7 +54,7 @@ class GroupChunks : public EngineFiles {
   }
   ~GroupChunks() override {
     CloseControlFile();
-    mapListServices = {};
+    sceneServices = {};
     groups = {};
     frame = {};
   }
@@ -291,7 +291,7 @@ TEST_F(GroupChunks, ReflectionMapsMayReplaceReflectedRays) {
 }
 
 TEST_F(GroupChunks, SayWhatTheEngineLacks) {
-  mapListServices = {};
+  sceneServices = {};
   const struct {
     StoredBytes chunks;
     const char* feature;

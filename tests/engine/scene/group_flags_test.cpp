@@ -8,7 +8,7 @@
 #include "engine/runtime/shared_tables.h"
 #include "engine/scene/group_chunks.h"
 #include "engine/scene/group_lifecycle.h"
-#include "engine/scene/map_list.h"
+#include "engine/scene/scene_services.h"
 
 namespace engine {
 namespace {
@@ -29,7 +29,7 @@ class GroupFlags : public testing::Test {
     ResetErrorState();
     groups = {};
     frame = {};
-    mapListServices = {};
+    sceneServices = {};
   }
 
   static GroupRec* NewGroup(const AttributeRec& attributes = {}) {

@@ -11,8 +11,8 @@
 #include "engine/runtime/run_state.h"
 #include "engine/runtime/shared_tables.h"
 #include "engine/scene/group_geometry.h"
-#include "engine/scene/map_list.h"
 #include "engine/scene/record_stores.h"
+#include "engine/scene/scene_services.h"
 
 namespace engine {
 namespace {
@@ -35,7 +35,7 @@ class GroupLifecycle : public testing::Test {
     groups = {};
     frame = {};
     run = {};
-    mapListServices = {};
+    sceneServices = {};
   }
 
   // A triangle before the camera.
@@ -64,13 +64,13 @@ class GroupLifecycle : public testing::Test {
 };
 
 TEST_F(GroupLifecycle, CopiesOwnWhatTheyHold) {
-  mapListServices.layer.copy = [](const MapListEntry* entry) {
+  sceneServices.layer.copy = [](const MapListEntry* entry) {
     auto* copy = EngineNew<MapListEntry>();
     *copy = *entry;
     return copy;
   };
-  mapListServices.layer.free = [](MapListEntry* entry) { EngineFree(entry); };
-  mapListServices.shader = mapListServices.layer;
+  sceneServices.layer.free = [](MapListEntry* entry) { EngineFree(entry); };
+  sceneServices.shader = sceneServices.layer;
 
   GroupRec* model = GrprNewGroup(-1, nullptr, true);
   model->excludedLights = NewBlock<uint8_t>("1234");

@@ -6,7 +6,7 @@
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/run_state.h"
 #include "engine/scene/group_lifecycle.h"
-#include "engine/scene/map_list.h"
+#include "engine/scene/scene_services.h"
 #include "engine/shading/shader_host.h"
 #include "examples/scene_writer/shader.h"
 #include "tests/engine/runtime/engine_files.h"
@@ -25,13 +25,14 @@ class ShaderRecords : public EngineFiles {
     frame = {};
     run = {};
     frame.settings.transparencies = frame.settings.reflections = true;
-    ConnectShaders();
+    sceneServices.createShader = ScalCreateShader;
+    sceneServices.shader = shaderEntries;
     files.Reference("picture.png");
   }
   ~ShaderRecords() override {
     Close();
     ScalUnloadShader();
-    mapListServices = {};
+    sceneServices = {};
     shaderObjectServices = {};
     groups = {};
     frame = {};
@@ -181,7 +182,7 @@ TEST_F(ShaderRecords, SurviveDamagedTables) {
       continue;
     }
     EXPECT_EQ(Error(), "");
-    mapListServices.shader.free(shader);
+    sceneServices.shader.free(shader);
   }
   EXPECT_GT(refused, 1000);
   EXPECT_LT(refused, 4500);

@@ -7,6 +7,7 @@
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/light_record.h"
 #include "engine/scene/record_stores.h"
+#include "engine/scene/scene_services.h"
 #include "tests/engine/surfaces/facets_for_tests.h"
 
 namespace engine {
@@ -111,7 +112,7 @@ TEST_F(SurfacePasses, FacetsKnowThePointsThatTheyShow) {
 
 TEST_F(SurfacePasses, FlatFacetsAreShadedOnce) {
   static int shaded;
-  flatShading.shade = [](GroupRec&, FacetRec&) { ++shaded; };
+  sceneServices.shadeFlat = [](GroupRec&, FacetRec&) { ++shaded; };
   for (uint32_t level = 0; level < 4; ++level) {
     shaded = 0;
     Begin(false);
@@ -121,7 +122,7 @@ TEST_F(SurfacePasses, FlatFacetsAreShadedOnce) {
     RunPasses();
     EXPECT_EQ(shaded, level < 2);
   }
-  flatShading.shade = nullptr;
+  sceneServices.shadeFlat = nullptr;
 }
 
 TEST_F(SurfacePasses, BoxesShowFromOutsideAndInside) {

@@ -1,4 +1,4 @@
-#include "engine/scene/map_list.h"
+#include "engine/maps/map_list_entries.h"
 
 #include <cstring>
 
@@ -6,7 +6,6 @@
 #include "engine/maps/map_loading.h"
 #include "engine/runtime/heaps.h"
 
-// Map layers as entries in the list of a group.
 namespace engine {
 namespace {
 
@@ -60,10 +59,6 @@ MapListEntry* CopyEntry(const MapListEntry* entry) {
 
 }  // namespace
 
-void ConnectMapLayers() {
-  mapListServices.readMapLayer = TrtnReadMapLayer;
-  mapListServices.readToneCurve = ReadToneCurve;
-  mapListServices.layer = {AddGroupFlags, CopyEntry, FreeEntry};
-}
+constexpr SceneServices::EntryServices mapLayerEntries = {AddGroupFlags, CopyEntry, FreeEntry};
 
 }  // namespace engine

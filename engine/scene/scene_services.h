@@ -4,17 +4,18 @@
 
 #include "engine/scene/group_records.h"
 
-// What a group may carry that only the floors above know: maps, shaders and render layers. They fill in these
-// services; as long as one is missing, a scene that needs it stops the run with a message.
+// What a scene asks of the floors above while it is loaded: maps, shaders, render layers and shading. One
+// function fills all of it in, ConnectScene. As long as a service is missing, a scene that needs it stops the
+// run with a message.
 namespace engine {
 
-struct MapListServices {
+struct SceneServices {
   // Adds a layer to the group's list, or renews an existing one. Reflection maps have no attributes.
   void (*readMapLayer)(GroupRec*, const MapRec&, const MapOptionRec&, const AttributeRec*,
                        MapListEntry*) = nullptr;
+  ToneCurveRec* (*readToneCurve)() = nullptr;
   void (*createShader)(GroupRec*, const ShaderHeaderRec&, uint8_t* parameterBlocks, const Vec3& boxFade,
                        uint32_t blend) = nullptr;
-  ToneCurveRec* (*readToneCurve)() = nullptr;
 
   struct EntryServices {
     // Adds to the group's map flags, feature flags and channels what the entry asks for.
@@ -30,7 +31,10 @@ struct MapListServices {
   void (*readRenderLayers)(GroupRec*) = nullptr;
   void (*copyRenderLayers)(GroupRec*, const LayerLink*) = nullptr;
   void (*freeRenderLayers)(GroupRec*) = nullptr;
+
+  // Facets at a low rendering level get one colour each, before they are hidden or shown.
+  void (*shadeFlat)(GroupRec&, FacetRec&) = nullptr;
 };
-inline MapListServices mapListServices;
+inline SceneServices sceneServices;
 
 }  // namespace engine

@@ -1,0 +1,109 @@
+#include "engine/frame/lifetimes.h"
+
+#include <ranges>
+#include <utility>
+
+#include "common/four_char_code.h"
+#include "engine/frame/map_preparation.h"
+#include "engine/frame/scene_connections.h"
+#include "engine/maps/page_cache.h"
+#include "engine/output/render_layers.h"
+#include "engine/raytracing/ray_tracer.h"
+#include "engine/runtime/control_input.h"
+#include "engine/runtime/frame_state.h"
+#include "engine/runtime/heaps.h"
+#include "engine/runtime/lattice_noise.h"
+#include "engine/runtime/run_state.h"
+#include "engine/runtime/shared_tables.h"
+#include "engine/scene/light_record.h"
+#include "engine/scene/record_stores.h"
+#include "engine/shading/band_record.h"
+#include "engine/shading/shader_host.h"
+#include "engine/surfaces/surface_passes.h"
+
+namespace engine {
+namespace {
+
+struct Lifetime {
+  void (*begin)() = nullptr;
+  void (*end)() = nullptr;
+};
+
+template <auto& state>
+void Renew() {
+  state = {};
+}
+
+// Begins in this order and ends in the opposite one, so that each may use what stands above it.
+template <size_t count>
+void Begin(const Lifetime (&lifetimes)[count]) {
+  for (const Lifetime& lifetime : lifetimes) {
+    if (lifetime.begin) lifetime.begin();
+  }
+}
+template <size_t count>
+void End(const Lifetime (&lifetimes)[count]) {
+  for (const Lifetime& lifetime : std::views::reverse(lifetimes)) {
+    if (lifetime.end) lifetime.end();
+  }
+}
+
+// ---- A run ----
+
+void RenewRun() {
+  const EngineSettings settings = run.settings;
+  run = RunState();
+  run.settings = settings;
+}
+
+void FreeSettings() { AnioFreeFileSpec(std::exchange(run.settings.cachePageFile, nullptr)); }
+
+void BuildTables() {
+  if (!PlixBuildRandomTables()) ReportOutOfMemory(FourCC("PLIX"), 2, 0);
+  PlixBuildDitherMatrix();
+  BuildByteFractionTable();
+}
+
+constexpr Lifetime kOfRun[] = {
+    {.end = FreeAllHeaps},
+    {.begin = RenewRun, .end = FreeSettings},
+    {.begin = Renew<frame>},
+    {.begin = Renew<control>},
+    {.begin = CacbInit},
+    {.begin = ConnectScene},
+    {.begin = [] { SetPurgeCallback(CacbPurgeHook); }},
+    {.begin = BuildTables},
+    {.end = [] { FreeLatticeNoise(CacheFree); }},
+};
+
+// ---- A frame ----
+
+// The host's statistics read the rest of it when the frame has ended.
+void EndPass() {
+  frame.pass = RenderPass();
+  frame.globalIllumination = false;
+}
+
+// The memory of its records goes with the command that asked for the frame, so that nothing may hold them any
+// longer.
+constexpr Lifetime kOfFrame[] = {
+    {.begin = Renew<frame>, .end = EndPass},
+    {.begin = ResetFacetTable, .end = ResetFacetTable},
+    {.begin = Renew<groups>, .end = Renew<groups>},
+    {.begin = Renew<lights>, .end = Renew<lights>},
+    {.begin = Renew<sampleTables>, .end = Renew<sampleTables>},
+    {.begin = Renew<rayTracedBounds>, .end = Renew<rayTracedBounds>},
+    {.begin = RaytReset, .end = RaytReset},
+    {.end = ScalUnloadShader},
+    {.end = LayrEndRun},
+    {.end = RfrmReleaseMaps},
+};
+
+}  // namespace
+
+void BeginRunStates() { Begin(kOfRun); }
+void EndRunStates() { End(kOfRun); }
+void BeginFrameStates() { Begin(kOfFrame); }
+void RfrmCleanupFrame() { End(kOfFrame); }
+
+}  // namespace engine

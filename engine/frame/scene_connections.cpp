@@ -1,0 +1,20 @@
+#include "engine/frame/scene_connections.h"
+
+#include "engine/maps/hdr_texel.h"
+#include "engine/maps/map_list_entries.h"
+#include "engine/maps/map_loading.h"
+#include "engine/shading/flat_shading.h"
+#include "engine/shading/shader_host.h"
+
+namespace engine {
+
+void ConnectScene() {
+  sceneServices = {.readMapLayer = TrtnReadMapLayer,
+                   .readToneCurve = ReadToneCurve,
+                   .createShader = ScalCreateShader,
+                   .layer = mapLayerEntries,
+                   .shader = shaderEntries,
+                   .shadeFlat = ClcsFlatShadeFacet};
+}
+
+}  // namespace engine
