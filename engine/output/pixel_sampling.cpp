@@ -17,16 +17,16 @@ namespace engine {
 class AlphaAdjuster {
  public:
   uint32_t operator()(uint32_t color, uint32_t transmission) {
-    if (color != color_ || transmission != transmission_) {
-      color_ = color;
-      transmission_ = transmission;
-      adjusted_ = AdjustPixelAlpha(color, transmission);
+    if (color != lastColor || transmission != lastTransmission) {
+      lastColor = color;
+      lastTransmission = transmission;
+      adjusted = AdjustPixelAlpha(color, transmission);
     }
-    return adjusted_;
+    return adjusted;
   }
 
  private:
-  uint32_t color_ = 0, transmission_ = 0, adjusted_ = 0;
+  uint32_t lastColor = 0, lastTransmission = 0, adjusted = 0;
 };
 
 static void ApplyTransmissionToAlpha(BandRec& band) {

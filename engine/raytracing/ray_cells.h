@@ -58,14 +58,14 @@ template <class Result>
 class CellTable {
  public:
   // For a picture of that many samples. False when there is no memory.
-  bool Allocate(int32_t width, uint32_t layerCount) {
-    width_ = width / 2;
-    layerCount_ = layerCount;
-    cells_ = static_cast<Cell*>(EngineAlloc(Size()));
-    if (cells_) std::fill_n(cells_, Size() / sizeof(Cell), Cell());
-    return cells_;
+  bool Allocate(int32_t sampleCount, uint32_t layers) {
+    width = sampleCount / 2;
+    layerCount = layers;
+    cells = static_cast<Cell*>(EngineAlloc(Size()));
+    if (cells) std::fill_n(cells, Size() / sizeof(Cell), Cell());
+    return cells;
   }
-  uint64_t Size() const { return uint64_t(width_) * layerCount_ * kRows * sizeof(Cell); }
+  uint64_t Size() const { return uint64_t(width) * layerCount * kRows * sizeof(Cell); }
 
   void Keep(const RayCell& place, uint32_t layer, const Result& result) {
     At(Column(place), Row(place), layer) = {place.sample.facet, place.lastRow, result};
@@ -102,12 +102,12 @@ class CellTable {
     return (place.lastRow - place.sample.rasterRect.top) / place.size;
   }
   Cell& At(int32_t column, int32_t row, uint32_t layer) {
-    return cells_[(uint64_t(row & (kRows - 1)) * uint64_t(width_) + uint64_t(column)) * layerCount_ + layer];
+    return cells[(uint64_t(row & (kRows - 1)) * uint64_t(width) + uint64_t(column)) * layerCount + layer];
   }
 
-  Cell* cells_ = nullptr;
-  int32_t width_ = 0;
-  uint32_t layerCount_ = 0;
+  Cell* cells = nullptr;
+  int32_t width = 0;
+  uint32_t layerCount = 0;
 };
 
 // Whether in each channel the least of four colours is at least that share of the greatest.

@@ -98,17 +98,17 @@ enum class Layers {
 // Puts one fragment behind the samples of a block, most of which hold the same.
 class FragmentMerger {
  public:
-  FragmentMerger(uint32_t color, uint32_t transmission) : fragment_{color, transmission} {}
+  FragmentMerger(uint32_t color, uint32_t transmission) : fragment{color, transmission} {}
 
   void operator()(uint32_t& color, uint32_t& transmission) {
     const Words held{color, transmission};
-    if (!known_ || held != before_) {
-      before_ = after_ = held;
-      MergePixelFragment(after_.color, after_.transmission, fragment_.color, fragment_.transmission);
-      known_ = true;
+    if (!known || held != before) {
+      before = after = held;
+      MergePixelFragment(after.color, after.transmission, fragment.color, fragment.transmission);
+      known = true;
     }
-    color = after_.color;
-    transmission = after_.transmission;
+    color = after.color;
+    transmission = after.transmission;
   }
 
  private:
@@ -116,9 +116,9 @@ class FragmentMerger {
     uint32_t color, transmission;
     bool operator==(const Words&) const = default;
   };
-  const Words fragment_;
-  Words before_{}, after_{};
-  bool known_ = false;
+  const Words fragment;
+  Words before{}, after{};
+  bool known = false;
 };
 
 // Nothing behind the sample can change it.

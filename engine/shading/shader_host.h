@@ -30,13 +30,13 @@ using plugin_protocol::kShaderPassKindShift;
 template <class Value>
 class Kept {
  public:
-  explicit Kept(Value& place) : place_(place), value_(place) {}
-  ~Kept() { place_ = value_; }
+  explicit Kept(Value& place) : place(place), value(place) {}
+  ~Kept() { place = value; }
   Kept(const Kept&) = delete;
 
  private:
-  Value& place_;
-  const Value value_;
+  Value& place;
+  const Value value;
 };
 
 extern const SceneServices::EntryServices shaderEntries;  // shaders in the list of a group

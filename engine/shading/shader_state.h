@@ -43,8 +43,8 @@ class ShaderCallScope {
   }
 
  private:
-  Kept<ShaderRec*> outerShader_{shaderHost.shader};
-  Kept<ShadingSampleRec*> outerSample_{shaderHost.sample};
+  Kept<ShaderRec*> outerShader{shaderHost.shader};
+  Kept<ShadingSampleRec*> outerSample{shaderHost.sample};
 };
 
 ShadingSampleRec* NoSample(GroupRec& group);  // of the group, but nowhere on it

@@ -63,16 +63,16 @@ static GlowFragment GlowAtSample(uint32_t frontWord, uint32_t backWord, int32_t 
 class PixelGlow {
  public:
   const GlowFragment& At(uint32_t frontWord, uint32_t backWord, int32_t column, int32_t row) {
-    for (const GlowFragment& glow : recent_) {
+    for (const GlowFragment& glow : recent) {
       if (glow.frontWord == frontWord && glow.backWord == backWord) return glow;
     }
-    recent_[1] = recent_[0];
-    return recent_[0] = GlowAtSample(frontWord, backWord, column, row);
+    recent[1] = recent[0];
+    return recent[0] = GlowAtSample(frontWord, backWord, column, row);
   }
 
  private:
   static constexpr GlowFragment kNone{kShadedBit, kShadedBit};
-  GlowFragment recent_[2] = {kNone, kNone};
+  GlowFragment recent[2] = {kNone, kNone};
 };
 
 static void AddPixelGlow(BandRec& band, int32_t left, int32_t top, bool firstPass) {

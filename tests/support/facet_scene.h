@@ -40,7 +40,7 @@ class FacetScene {
   static void ForgetGroups() { engine::groups = engine::GroupList(); }
 
   engine::GroupRec& AddGroup(uint32_t flags) {
-    engine::GroupRec& group = *groups_.emplace_back(std::make_unique<engine::GroupRec>());
+    engine::GroupRec& group = *ownGroups.emplace_back(std::make_unique<engine::GroupRec>());
     group.flags = engine::kGroupVisible | flags;
     group.facets.stride = engine::kPlainFacetSize;
     group.vertices.stride = sizeof(engine::VertexRec);
@@ -80,7 +80,7 @@ class FacetScene {
       facet.flags |= engine::kFacetRemoved;
   }
 
-  std::vector<std::unique_ptr<engine::GroupRec>> groups_;
+  std::vector<std::unique_ptr<engine::GroupRec>> ownGroups;
 };
 
 }  // namespace test_support

@@ -32,22 +32,22 @@ class RayMesh {
     }
   }
   ~RayMesh() {
-    if (embreeScene_) rtcReleaseScene(embreeScene_);
-    rtcReleaseDevice(device_);
+    if (embreeScene) rtcReleaseScene(embreeScene);
+    rtcReleaseDevice(device);
   }
 
   void BuildEmbree() {
-    if (embreeScene_) rtcReleaseScene(embreeScene_);
-    embreeScene_ = rtcNewScene(device_);
-    RTCGeometry geometry = rtcNewGeometry(device_, RTC_GEOMETRY_TYPE_TRIANGLE);
-    rtcSetSharedGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT3, positions_.data(), 0,
-                               12, vertices_.size());
-    rtcSetSharedGeometryBuffer(geometry, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3, indices_.data(), 0, 12,
+    if (embreeScene) rtcReleaseScene(embreeScene);
+    embreeScene = rtcNewScene(device);
+    RTCGeometry geometry = rtcNewGeometry(device, RTC_GEOMETRY_TYPE_TRIANGLE);
+    rtcSetSharedGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT3, positions.data(), 0,
+                               12, vertices.size());
+    rtcSetSharedGeometryBuffer(geometry, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3, indices.data(), 0, 12,
                                facets.size());
     rtcCommitGeometry(geometry);
-    rtcAttachGeometry(embreeScene_, geometry);
+    rtcAttachGeometry(embreeScene, geometry);
     rtcReleaseGeometry(geometry);
-    rtcCommitScene(embreeScene_);
+    rtcCommitScene(embreeScene);
   }
 
   // Through the pixels of a square picture that the ball fills.
@@ -78,7 +78,7 @@ class RayMesh {
     RTCRayHit hit;
     hit.ray = EmbreeRay(ray);
     hit.hit.geomID = RTC_INVALID_GEOMETRY_ID;
-    rtcIntersect1(embreeScene_, &context, &hit);
+    rtcIntersect1(embreeScene, &context, &hit);
     return hit;
   }
 
@@ -86,7 +86,7 @@ class RayMesh {
     RTCIntersectContext context;
     rtcInitIntersectContext(&context);
     RTCRay same = EmbreeRay(ray);
-    rtcOccluded1(embreeScene_, &context, &same);
+    rtcOccluded1(embreeScene, &context, &same);
     return same.tfar < 0;
   }
 
@@ -114,23 +114,23 @@ class RayMesh {
         const float x = float(radius * std::sin(latitude) * std::cos(longitude)),
                     y = float(radius * std::cos(latitude)),
                     z = float(kCenter + radius * std::sin(latitude) * std::sin(longitude));
-        positions_.insert(positions_.end(), {x, y, z});
-        vertices_.push_back(scene.AddVertex(group_, {x, y, z}));
+        positions.insert(positions.end(), {x, y, z});
+        vertices.push_back(scene.AddVertex(group, {x, y, z}));
       }
     }
   }
 
   void AddTriangle(uint32_t a, uint32_t b, uint32_t c) {
-    indices_.insert(indices_.end(), {a, b, c});
-    facets.push_back(&scene.AddFacet(group_, {vertices_[a], vertices_[b], vertices_[c]}));
+    indices.insert(indices.end(), {a, b, c});
+    facets.push_back(&scene.AddFacet(group, {vertices[a], vertices[b], vertices[c]}));
   }
 
-  engine::GroupRec& group_ = scene.AddGroup();
-  std::vector<float> positions_;
-  std::vector<uint32_t> indices_;
-  std::vector<engine::VertexRec*> vertices_;
-  RTCDevice device_ = rtcNewDevice("threads=1");
-  RTCScene embreeScene_ = nullptr;
+  engine::GroupRec& group = scene.AddGroup();
+  std::vector<float> positions;
+  std::vector<uint32_t> indices;
+  std::vector<engine::VertexRec*> vertices;
+  RTCDevice device = rtcNewDevice("threads=1");
+  RTCScene embreeScene = nullptr;
 };
 
 }  // namespace test_support

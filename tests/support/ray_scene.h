@@ -56,7 +56,7 @@ class RayScene {
 
   // All rays see it.
   engine::GroupRec& AddGroup(bool withNormals = false) {
-    engine::GroupRec& group = *groups_.emplace_back(std::make_unique<engine::GroupRec>());
+    engine::GroupRec& group = *ownGroups.emplace_back(std::make_unique<engine::GroupRec>());
     group.flags = engine::kGroupCastsShadows | engine::kGroupReflected | engine::kGroupRefracted |
                   engine::kGroupVisible | engine::kGroupInPass;
     group.featureFlags = engine::kFeatureCastsShadows;
@@ -115,7 +115,7 @@ class RayScene {
     engine::ResetFacetTable();
   }
 
-  std::vector<std::unique_ptr<engine::GroupRec>> groups_;
+  std::vector<std::unique_ptr<engine::GroupRec>> ownGroups;
 };
 
 }  // namespace test_support

@@ -25,26 +25,26 @@ enum class SplitOrder { depthFirst, crowdedFirst };
 // for their depth, roughly.
 class SplitQueue {
  public:
-  SplitQueue(GrowingArray<BspCell>& cells, SplitOrder order) : cells_(cells), order_(order) {
-    std::fill_n(first_, kBuckets, kNone);
+  SplitQueue(GrowingArray<BspCell>& cells, SplitOrder order) : cells(cells), order(order) {
+    std::fill_n(first, kBuckets, kNone);
   }
 
   void Push(uint32_t leaf) {
-    if (top_ < 0) scale_ = 1 / Crowding(leaf);
-    const int key = order_ == SplitOrder::depthFirst
+    if (top < 0) scale = 1 / Crowding(leaf);
+    const int key = order == SplitOrder::depthFirst
                         ? 0
-                        : int(std::min(kBuckets - 1.0, Crowding(leaf) * (kBuckets - 1) * scale_));
-    cells_[leaf].nextQueued = std::exchange(first_[key], leaf);
-    top_ = std::max(top_, key);
+                        : int(std::min(kBuckets - 1.0, Crowding(leaf) * (kBuckets - 1) * scale));
+    cells[leaf].nextQueued = std::exchange(first[key], leaf);
+    top = std::max(top, key);
   }
 
   uint32_t Pop() {
     constexpr double kLowestTop = 640.0 / 11;
     FindTop();
-    if (top_ < 0) return kNone;
-    if (top_ < kLowestTop && order_ == SplitOrder::crowdedFirst) Rebuild();
-    const uint32_t leaf = first_[top_];
-    first_[top_] = cells_[leaf].nextQueued;
+    if (top < 0) return kNone;
+    if (top < kLowestTop && order == SplitOrder::crowdedFirst) Rebuild();
+    const uint32_t leaf = first[top];
+    first[top] = cells[leaf].nextQueued;
     FindTop();
     return leaf;
   }
@@ -53,32 +53,32 @@ class SplitQueue {
   static constexpr int kBuckets = 128;
 
   double Crowding(uint32_t leaf) const {
-    return double(cells_[leaf].facets.count) / std::max(cells_[leaf].depth, 1u);
+    return double(cells[leaf].facets.count) / std::max(cells[leaf].depth, 1u);
   }
 
   void FindTop() {
-    while (top_ >= 0 && first_[top_] == kNone) --top_;
+    while (top >= 0 && first[top] == kNone) --top;
   }
 
   void Rebuild() {
     uint32_t old[kBuckets];
-    std::copy_n(first_, kBuckets, old);
-    std::fill_n(first_, kBuckets, kNone);
-    scale_ = 1 / Crowding(old[top_]);
-    for (int key = std::exchange(top_, 0); key >= 0; --key) {
+    std::copy_n(first, kBuckets, old);
+    std::fill_n(first, kBuckets, kNone);
+    scale = 1 / Crowding(old[top]);
+    for (int key = std::exchange(top, 0); key >= 0; --key) {
       for (uint32_t leaf = old[key]; leaf != kNone;) {
-        const uint32_t next = cells_[leaf].nextQueued;
+        const uint32_t next = cells[leaf].nextQueued;
         Push(leaf);
         leaf = next;
       }
     }
   }
 
-  GrowingArray<BspCell>& cells_;
-  const SplitOrder order_;
-  uint32_t first_[kBuckets];
-  int top_ = -1;
-  double scale_ = 1;
+  GrowingArray<BspCell>& cells;
+  const SplitOrder order;
+  uint32_t first[kBuckets];
+  int top = -1;
+  double scale = 1;
 };
 
 // ---- Where to split ----
@@ -160,13 +160,13 @@ class Builder {
   void Move(uint32_t reference, FacetList& list);
   bool HasRoom(uint32_t addedReferences);
 
-  CellTree tree_;
-  ProgressMeter meter_;
+  CellTree tree;
+  ProgressMeter meter;
 };
 
 // Splits that divide nothing are given up after some levels.
 bool Builder::ShouldSplit(const BspCell& leaf) const {
-  const auto& cells = tree_.cells;
+  const auto& cells = tree.cells;
   if (leaf.facets.count <= kLeafLimit || leaf.depth >= kBspDepth) return false;
   if (leaf.depth <= 6) return true;
   const auto childCounts = [&](const BspCell& cell) {
@@ -182,13 +182,13 @@ bool Builder::ShouldSplit(const BspCell& leaf) const {
 }
 
 void Builder::Move(uint32_t reference, FacetList& list) {
-  (list.count > 0 ? tree_.references[list.last].next : list.first) = reference;
+  (list.count > 0 ? tree.references[list.last].next : list.first) = reference;
   list.last = reference;
   ++list.count;
 }
 
 void Builder::DivideFacets(const BspCell& leaf, const Split& split, FacetList (&lists)[2]) {
-  tree_.ForEachFacet(leaf.facets, [&](const FacetPart& facet, uint32_t reference) {
+  tree.ForEachFacet(leaf.facets, [&](const FacetPart& facet, uint32_t reference) {
     bool isLow = facet.box.minimum.*split.axis <= split.position,
          isHigh = facet.box.maximum.*split.axis >= split.position;
     if (isLow && isHigh && !leaf.box.Holds(facet.box)) {
@@ -197,7 +197,7 @@ void Builder::DivideFacets(const BspCell& leaf, const Split& split, FacetList (&
       isHigh = part.IsEmpty() || part.maximum.*split.axis >= split.position;
     }
     if (isLow && isHigh) {
-      Move(tree_.references.Append({tree_.references[reference].facet, kNone}), lists[1]);
+      Move(tree.references.Append({tree.references[reference].facet, kNone}), lists[1]);
     }
     Move(reference, lists[isLow ? 0 : 1]);
   });
@@ -205,19 +205,19 @@ void Builder::DivideFacets(const BspCell& leaf, const Split& split, FacetList (&
 
 // For two children, and for the finished tree after them.
 bool Builder::HasRoom(uint32_t addedReferences) {
-  const uint64_t leafCount = tree_.cells.Count() / 2 + 1;
-  return tree_.cells.MakeRoom(2) && tree_.references.MakeRoom(addedReferences) &&
-         LayoutSize(tree_.facets.Count(), leafCount + 1, tree_.references.Count() + addedReferences) <=
+  const uint64_t leafCount = tree.cells.Count() / 2 + 1;
+  return tree.cells.MakeRoom(2) && tree.references.MakeRoom(addedReferences) &&
+         LayoutSize(tree.facets.Count(), leafCount + 1, tree.references.Count() + addedReferences) <=
              HeapFreeBudget();
 }
 
 bool Builder::SplitLeaf(uint32_t number, SplitQueue& queue) {
-  if (!HasRoom(tree_.cells[number].facets.count)) return false;
-  BspCell& leaf = tree_.cells[number];
+  if (!HasRoom(tree.cells[number].facets.count)) return false;
+  BspCell& leaf = tree.cells[number];
   Split split;
-  if (!CutEmptySpace(tree_, leaf, split)) {
+  if (!CutEmptySpace(tree, leaf, split)) {
     split.axis = LongestAxis(leaf.box);
-    split.position = ChoosePosition(tree_, leaf, split.axis);
+    split.position = ChoosePosition(tree, leaf, split.axis);
   }
 
   SpaceBox boxes[2] = {leaf.box, leaf.box};
@@ -228,12 +228,12 @@ bool Builder::SplitLeaf(uint32_t number, SplitQueue& queue) {
   else
     lists[split.fullSide] = leaf.facets;
 
-  leaf.children = tree_.cells.Count();
+  leaf.children = tree.cells.Count();
   for (int side = 0; side < 2; ++side) {
     BspCell child{.box = boxes[side], .facets = lists[side], .parent = number};
     if (child.facets.count > 0) child.box.Grow({kMargin, kMargin, kMargin});
     child.depth = leaf.depth + 1;
-    const uint32_t place = tree_.cells.Append(child);
+    const uint32_t place = tree.cells.Append(child);
     if (child.facets.count > kLeafLimit && child.depth < kBspDepth) queue.Push(place);
   }
   return true;
@@ -241,15 +241,15 @@ bool Builder::SplitLeaf(uint32_t number, SplitQueue& queue) {
 
 // False when references or memory run out before all is split.
 bool Builder::SplitAll(SplitOrder order) {
-  const uint32_t facetCount = tree_.facets.Count();
-  tree_.Restart();
-  SplitQueue queue(tree_.cells, order);
+  const uint32_t facetCount = tree.facets.Count();
+  tree.Restart();
+  SplitQueue queue(tree.cells, order);
   for (uint32_t leaf = 0; leaf != kNone; leaf = queue.Pop()) {
-    const uint64_t references = tree_.references.Count();
+    const uint64_t references = tree.references.Count();
     if (references > kReferencesPerFacet * facetCount) return false;
-    if (ShouldSplit(tree_.cells[leaf]) && !SplitLeaf(leaf, queue)) return false;
-    meter_.done = (references - facetCount) * 100 / facetCount;
-    if (!ProgressMeterAdd(meter_, 0)) return true;
+    if (ShouldSplit(tree.cells[leaf]) && !SplitLeaf(leaf, queue)) return false;
+    meter.done = (references - facetCount) * 100 / facetCount;
+    if (!ProgressMeterAdd(meter, 0)) return true;
   }
   return true;
 }
@@ -267,8 +267,8 @@ void ForEachTraceableFacet(Visit visit) {
 void Builder::CollectFacets(uint32_t count) {
   const uint32_t step = std::max(count / 100, 1u);
   ForEachTraceableFacet([&](FacetRec& facet) {
-    const uint32_t number = tree_.facets.Append({BoxOfFacet(facet), &facet});
-    return (number + 1) % step != 0 || ProgressMeterAdd(meter_, 1);
+    const uint32_t number = tree.facets.Append({BoxOfFacet(facet), &facet});
+    return (number + 1) % step != 0 || ProgressMeterAdd(meter, 1);
   });
 }
 
@@ -276,21 +276,21 @@ void Builder::CollectFacets(uint32_t count) {
 void Builder::ReserveUsualRoom(uint64_t facetCount) {
   const uint64_t references = facetCount * 6, cells = facetCount * 3;
   if (references * sizeof(FacetReference) + cells * sizeof(BspCell) > HeapFreeBudget() / 2) return;
-  tree_.references.Reserve(references);
-  tree_.cells.Reserve(cells);
+  tree.references.Reserve(references);
+  tree.cells.Reserve(cells);
 }
 
 // The order of splitting shows only when not all can be split: then the crowded places come first. Until that
 // happens the order is one that keeps the data of neighbours in the processor's cache.
 void Builder::Build(uint32_t facetCount) {
-  if (!tree_.facets.Reserve(facetCount) || !tree_.references.Reserve(facetCount) || !tree_.cells.Reserve(1)) {
+  if (!tree.facets.Reserve(facetCount) || !tree.references.Reserve(facetCount) || !tree.cells.Reserve(1)) {
     return RaytReportNoMemory(facetCount * (sizeof(FacetPart) + sizeof(FacetReference)));
   }
   ReserveUsualRoom(facetCount);
-  ProgressMeterBegin(meter_, "Building BSP", "", 1000, 1000);
+  ProgressMeterBegin(meter, "Building BSP", "", 1000, 1000);
   CollectFacets(facetCount);
   if (!errors.AbortFlag && !SplitAll(SplitOrder::depthFirst)) SplitAll(SplitOrder::crowdedFirst);
-  if (!errors.AbortFlag) LayOutBsp(tree_);
+  if (!errors.AbortFlag) LayOutBsp(tree);
 }
 
 // What the band loop needs for a few rows of pixels at least.

@@ -16,35 +16,35 @@ class GrowingArray {
  public:
   GrowingArray() = default;
   GrowingArray(const GrowingArray&) = delete;
-  ~GrowingArray() { EngineFree(items_); }
+  ~GrowingArray() { EngineFree(items); }
 
-  bool Reserve(uint64_t capacity) {
-    if (capacity <= capacity_) return true;
-    if (capacity >= kNone || (capacity - capacity_) * sizeof(Item) > HeapFreeBudget()) return false;
-    void* items = EngineRealloc(items_, capacity * sizeof(Item));
-    if (!items) return false;
-    items_ = static_cast<Item*>(items);
-    capacity_ = capacity;
+  bool Reserve(uint64_t wanted) {
+    if (wanted <= capacity) return true;
+    if (wanted >= kNone || (wanted - capacity) * sizeof(Item) > HeapFreeBudget()) return false;
+    void* grown = EngineRealloc(items, wanted * sizeof(Item));
+    if (!grown) return false;
+    items = static_cast<Item*>(grown);
+    capacity = wanted;
     return true;
   }
-  bool MakeRoom(uint64_t count) {
-    return count_ + count <= capacity_ || Reserve(std::max(count_ + count, capacity_ + capacity_ / 2)) ||
-           Reserve(count_ + count);
+  bool MakeRoom(uint64_t added) {
+    return count + added <= capacity || Reserve(std::max(count + added, capacity + capacity / 2)) ||
+           Reserve(count + added);
   }
 
   // There must be room.
   uint32_t Append(const Item& item) {
-    items_[count_] = item;
-    return uint32_t(count_++);
+    items[count] = item;
+    return uint32_t(count++);
   }
-  void Clear() { count_ = 0; }
-  Item& operator[](uint32_t i) { return items_[i]; }
-  const Item& operator[](uint32_t i) const { return items_[i]; }
-  uint32_t Count() const { return uint32_t(count_); }
+  void Clear() { count = 0; }
+  Item& operator[](uint32_t i) { return items[i]; }
+  const Item& operator[](uint32_t i) const { return items[i]; }
+  uint32_t Count() const { return uint32_t(count); }
 
  private:
-  Item* items_ = nullptr;
-  uint64_t count_ = 0, capacity_ = 0;
+  Item* items = nullptr;
+  uint64_t count = 0, capacity = 0;
 };
 
 struct FacetPart {

@@ -9,7 +9,7 @@ namespace {
 
 class Layout {
  public:
-  explicit Layout(CellTree& tree) : tree_(tree) {}
+  explicit Layout(CellTree& tree) : tree(tree) {}
   void Make();
 
  private:
@@ -24,24 +24,24 @@ class Layout {
   uint32_t AddList(const FacetList& facets);
   void FillNode(const Parts& parts, BspNode& node);
 
-  CellTree& tree_;
-  GrowingArray<Parts> nodes_;
-  uint32_t shapeCount_ = 0, listLength_ = 0;
+  CellTree& tree;
+  GrowingArray<Parts> plans;
+  uint32_t shapeCount = 0, listLength = 0;
 };
 
 // Leaves the boxes around what the cells hold of their facets, and counts the leaves below each cell.
 void Layout::ShrinkCells() {
-  for (uint32_t i = tree_.cells.Count(); i-- > 0;) {
-    BspCell& cell = tree_.cells[i];
+  for (uint32_t i = tree.cells.Count(); i-- > 0;) {
+    BspCell& cell = tree.cells[i];
     SpaceBox used;
     if (cell.children != kNone) {
       for (const uint32_t child : {cell.children, cell.children + 1}) {
-        used.Include(tree_.cells[child].box);
-        cell.leafCount += tree_.cells[child].leafCount;
+        used.Include(tree.cells[child].box);
+        cell.leafCount += tree.cells[child].leafCount;
       }
     } else {
       cell.leafCount = cell.facets.count > 0;
-      tree_.ForEachFacet(cell.facets, [&](const FacetPart& facet, uint32_t) {
+      tree.ForEachFacet(cell.facets, [&](const FacetPart& facet, uint32_t) {
         const SpaceBox part = PartOfFacet(*facet.facet, facet.box, cell.box);
         used.Include(part.IsEmpty() ? facet.box : part);  // rounding may have put it into the wrong cell
       });
@@ -66,7 +66,7 @@ Layout::Parts Layout::PartsOf(uint32_t root) const {
     uint32_t* largest = nullptr;
     double most = -1;
     for (uint32_t i = 0; i < parts.count; ++i) {
-      const BspCell& cell = tree_.cells[parts.cells[i]];
+      const BspCell& cell = tree.cells[parts.cells[i]];
       const bool mayOpen = cell.leafCount - 1 <= room || (cell.leafCount > BspNode::kParts && room > 0);
       if (cell.children == kNone || !mayOpen || HalfSurface(cell.box) <= most) continue;
       largest = &parts.cells[i];
@@ -74,8 +74,8 @@ Layout::Parts Layout::PartsOf(uint32_t root) const {
     }
     if (!largest) return parts;
 
-    const uint32_t low = tree_.cells[*largest].children, high = low + 1;
-    const bool hasLow = tree_.cells[low].leafCount > 0, hasHigh = tree_.cells[high].leafCount > 0;
+    const uint32_t low = tree.cells[*largest].children, high = low + 1;
+    const bool hasLow = tree.cells[low].leafCount > 0, hasHigh = tree.cells[high].leafCount > 0;
     *largest = hasLow ? low : high;
     if (hasLow && hasHigh) parts.cells[parts.count++] = high;
   }
@@ -83,9 +83,9 @@ Layout::Parts Layout::PartsOf(uint32_t root) const {
 
 void Layout::PlanNode(uint32_t cell) {
   const Parts parts = PartsOf(cell);
-  tree_.cells[cell].node = nodes_.Append(parts);
+  tree.cells[cell].node = plans.Append(parts);
   for (uint32_t i = 0; i < parts.count; ++i) {
-    if (tree_.cells[parts.cells[i]].children != kNone) PlanNode(parts.cells[i]);
+    if (tree.cells[parts.cells[i]].children != kNone) PlanNode(parts.cells[i]);
   }
 }
 
@@ -101,14 +101,14 @@ FacetShape ShapeOf(FacetRec& facet) {
 
 // Shapes are numbered leaf by leaf, so that neighbours lie together.
 uint32_t Layout::AddList(const FacetList& facets) {
-  const uint32_t start = listLength_;
-  tree_.ForEachFacet(facets, [&](FacetPart& part, uint32_t) {
+  const uint32_t start = listLength;
+  tree.ForEachFacet(facets, [&](FacetPart& part, uint32_t) {
     if (part.shape == kNone) {
-      part.shape = shapeCount_++;
+      part.shape = shapeCount++;
       bsp.shapes[part.shape] = ShapeOf(*part.facet);
       bsp.hasQuadrangles |= part.facet->VertexCount() > 3;
     }
-    bsp.lists[listLength_++] = part.shape;
+    bsp.lists[listLength++] = part.shape;
   });
   return start;
 }
@@ -120,7 +120,7 @@ constexpr SpaceBox kUnreachable{{1e30, 1e30, 1e30}, {-1e30, -1e30, -1e30}};
 
 void Layout::FillNode(const Parts& parts, BspNode& node) {
   for (uint32_t i = 0; i < BspNode::kParts; ++i) {
-    const BspCell* cell = i < parts.count ? &tree_.cells[parts.cells[i]] : nullptr;
+    const BspCell* cell = i < parts.count ? &tree.cells[parts.cells[i]] : nullptr;
     const SpaceBox& box = cell ? cell->box : kUnreachable;
     for (int axis = 0; axis < 3; ++axis) {
       node.bounds[axis][i] = RoundedDown(box.minimum.*kCoordinates[axis]);
@@ -149,15 +149,15 @@ uint64_t MostNodes(uint64_t leafCount) { return leafCount * 4 / 7 + 1; }
 
 void Layout::Make() {
   ShrinkCells();
-  const uint64_t mostNodes = MostNodes(tree_.cells[0].leafCount);
-  if (!nodes_.Reserve(mostNodes)) return RaytReportNoMemory(mostNodes * sizeof(Parts));
+  const uint64_t mostNodes = MostNodes(tree.cells[0].leafCount);
+  if (!plans.Reserve(mostNodes)) return RaytReportNoMemory(mostNodes * sizeof(Parts));
   PlanNode(0);
-  BspNode* nodes = AllocAligned<BspNode>(nodes_.Count());
-  bsp.shapes = nodes ? AllocAligned<FacetShape>(tree_.facets.Count()) : nullptr;
-  bsp.lists = bsp.shapes ? AllocAligned<uint32_t>(tree_.references.Count() + 3) : nullptr;
+  BspNode* nodes = AllocAligned<BspNode>(plans.Count());
+  bsp.shapes = nodes ? AllocAligned<FacetShape>(tree.facets.Count()) : nullptr;
+  bsp.lists = bsp.shapes ? AllocAligned<uint32_t>(tree.references.Count() + 3) : nullptr;
   if (!bsp.lists) return;
-  for (uint32_t i = 0; i < nodes_.Count(); ++i) FillNode(nodes_[i], nodes[i]);
-  std::fill_n(bsp.lists + listLength_, 3, 0);  // rays read four at a time
+  for (uint32_t i = 0; i < plans.Count(); ++i) FillNode(plans[i], nodes[i]);
+  std::fill_n(bsp.lists + listLength, 3, 0);  // rays read four at a time
   bsp.nodes = nodes;
 }
 

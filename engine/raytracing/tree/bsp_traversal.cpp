@@ -105,22 +105,22 @@ static Vectors DirectionOf(const BspWalk& walk) {
 // on behind them.
 class CrossedSurfaces {
  public:
-  void Clear() { count_ = 0; }
+  void Clear() { count = 0; }
 
   // False for a group that is there already.
   bool Add(const GroupRec* group, double distance) {
-    const auto end = surfaces_ + count_;
-    if (std::find_if(surfaces_, end, [=](const Surface& surface) { return surface.group == group; }) != end) {
+    const auto end = surfaces + count;
+    if (std::find_if(surfaces, end, [=](const Surface& surface) { return surface.group == group; }) != end) {
       return false;
     }
-    if (count_ < std::size(surfaces_)) surfaces_[count_++] = {group, distance};
+    if (count < std::size(surfaces)) surfaces[count++] = {group, distance};
     return true;
   }
 
   // What lies farther than that is met again.
   void Cross(double farthest, InsideList& list) const {
-    for (uint32_t i = 0; i < count_; ++i) {
-      if (surfaces_[i].distance <= farthest) RaytToggleInside(list, surfaces_[i].group);
+    for (uint32_t i = 0; i < count; ++i) {
+      if (surfaces[i].distance <= farthest) RaytToggleInside(list, surfaces[i].group);
     }
   }
 
@@ -129,8 +129,8 @@ class CrossedSurfaces {
     const GroupRec* group;
     double distance;
   };
-  Surface surfaces_[8];
-  uint32_t count_ = 0;
+  Surface surfaces[8];
+  uint32_t count = 0;
 };
 
 // Of surfaces at the same distance the ray shows one where it enters an object, opaque before transparent,

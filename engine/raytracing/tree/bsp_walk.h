@@ -21,36 +21,35 @@ class BspWalk {
     float entry, exit;  // the ray's way through it
   };
 
-  explicit BspWalk(const RayContextRec& ray) : ray_(ray) {
+  explicit BspWalk(const RayContextRec& ray) : ray(ray) {
     const Point &origin = ray.origin, &direction = ray.direction;
-    const Point slope{1 / direction.x, 1 / direction.y, 1 / direction.z};
-    scale_ = std::max({std::fabs(direction.x), std::fabs(direction.y), std::fabs(direction.z)});
-    inverseScale_ = 1 / scale_;
+    const Point inverse{1 / direction.x, 1 / direction.y, 1 / direction.z};
+    scale = std::max({std::fabs(direction.x), std::fabs(direction.y), std::fabs(direction.z)});
+    inverseScale = 1 / scale;
 
     double exit = ray.length;
-    meetsScene_ =
-        bsp.nodes && RaytClipRayToBox(origin, direction, bsp.box.minimum, bsp.box.maximum, start_, exit);
+    meetsScene =
+        bsp.nodes && RaytClipRayToBox(origin, direction, bsp.box.minimum, bsp.box.maximum, sceneEntry, exit);
 
     const Point start = PointAt(0);
-    SetPlanes(0, start.x, slope.x);
-    SetPlanes(1, start.y, slope.y);
-    SetPlanes(2, start.z, slope.z);
+    SetPlanes(0, start.x, inverse.x);
+    SetPlanes(1, start.y, inverse.y);
+    SetPlanes(2, start.z, inverse.z);
     SetLimit(exit);
   }
 
   Point PointAt(float distance) const {
-    const double t = start_ + distance * inverseScale_;
-    return {ray_.origin.x + t * ray_.direction.x, ray_.origin.y + t * ray_.direction.y,
-            ray_.origin.z + t * ray_.direction.z};
+    const double t = sceneEntry + distance * inverseScale;
+    return {ray.origin.x + t * ray.direction.x, ray.origin.y + t * ray.direction.y,
+            ray.origin.z + t * ray.direction.z};
   }
 
   Point Direction() const {
-    return {ray_.direction.x * inverseScale_, ray_.direction.y * inverseScale_,
-            ray_.direction.z * inverseScale_};
+    return {ray.direction.x * inverseScale, ray.direction.y * inverseScale, ray.direction.z * inverseScale};
   }
 
   // What lies farther away, in lengths of the ray's direction, is no longer met.
-  void SetLimit(double distance) { limit_ = float((distance - start_) * scale_) * (1 + kBspRounding); }
+  void SetLimit(double distance) { limit = float((distance - sceneEntry) * scale) * (1 + kBspRounding); }
 
   // Until visit(leaf) returns true.
   template <class Visit>
@@ -58,7 +57,7 @@ class BspWalk {
     Part waiting[kBspDepth * (BspNode::kParts - 1) + 1];
     Part* top = waiting;
     Part next;
-    if (!meetsScene_) return false;
+    if (!meetsScene) return false;
     for (uint32_t node = 0;;) {
       if (!MeetNode(node, top, next) && !TakeWaiting(waiting, top, next)) return false;
       for (;;) {
@@ -82,25 +81,25 @@ class BspWalk {
   // leaves. With the margin around all boxes that covers every rounding.
   void SetPlanes(uint32_t axis, double start, double slope) {
     constexpr double kSteepest = 1e30;
-    slope = std::max(-kSteepest, std::min(kSteepest, slope * scale_));
+    slope = std::max(-kSteepest, std::min(kSteepest, slope * scale));
     const double margin = std::copysign(start * kBspRounding, slope);
-    near_[axis] = FourOf(start + margin);
-    far_[axis] = FourOf(start - margin);
-    slope_[axis] = FourOf(slope);
-    nearRow_[axis] = axis + std::signbit(slope) * 3;
+    nearStart[axis] = FourOf(start + margin);
+    farStart[axis] = FourOf(start - margin);
+    slopes[axis] = FourOf(slope);
+    nearRow[axis] = axis + std::signbit(slope) * 3;
   }
 
   uint32_t MeetHalf(const BspNode& node, uint32_t half, float* entry, float* exit) const {
     const auto nearPlane = [&](uint32_t axis) -> Floats {
-      return (_mm_load_ps(node.bounds[nearRow_[axis]] + half) - near_[axis]) * slope_[axis];
+      return (_mm_load_ps(node.bounds[nearRow[axis]] + half) - nearStart[axis]) * slopes[axis];
     };
     const auto farPlane = [&](uint32_t axis) -> Floats {
-      return (_mm_load_ps(node.bounds[2 * axis + 3 - nearRow_[axis]] + half) - far_[axis]) * slope_[axis];
+      return (_mm_load_ps(node.bounds[2 * axis + 3 - nearRow[axis]] + half) - farStart[axis]) * slopes[axis];
     };
     const Floats first =
         _mm_max_ps(_mm_max_ps(nearPlane(0), nearPlane(1)), _mm_max_ps(nearPlane(2), Floats{}));
     const Floats last =
-        _mm_min_ps(_mm_min_ps(farPlane(0), farPlane(1)), _mm_min_ps(farPlane(2), _mm_set1_ps(limit_)));
+        _mm_min_ps(_mm_min_ps(farPlane(0), farPlane(1)), _mm_min_ps(farPlane(2), _mm_set1_ps(limit)));
     _mm_store_ps(entry + half, first);
     _mm_store_ps(exit + half, last);
     return uint32_t(_mm_movemask_ps(_mm_cmple_ps(first, last))) << half;
@@ -131,17 +130,17 @@ class BspWalk {
   bool TakeWaiting(const Part* bottom, Part*& top, Part& next) const {
     while (top > bottom) {
       next = *--top;
-      if (next.entry <= limit_) return true;
+      if (next.entry <= limit) return true;
     }
     return false;
   }
 
-  const RayContextRec& ray_;
-  double start_ = 0, scale_, inverseScale_;
-  float limit_ = 0;
-  bool meetsScene_;
-  Floats near_[3], far_[3], slope_[3];
-  uint32_t nearRow_[3];  // of a node's bounds
+  const RayContextRec& ray;
+  double sceneEntry = 0, scale, inverseScale;
+  float limit = 0;
+  bool meetsScene;
+  Floats nearStart[3], farStart[3], slopes[3];
+  uint32_t nearRow[3];  // of a node's bounds
 };
 
 }  // namespace engine

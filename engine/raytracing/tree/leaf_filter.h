@@ -22,19 +22,19 @@ inline Vectors Cross(const Vectors& a, const Vectors& b) {
 class LeafFilter {
  public:
   LeafFilter(const BspWalk& walk, const BspWalk::Leaf& leaf, const Vectors& direction)
-      : leaf_(leaf),
-        direction_(direction),
-        start_(walk.PointAt(leaf.entry)),
-        length_(FourOf(leaf.exit - leaf.entry)) {}
+      : leaf(leaf),
+        direction(direction),
+        start(walk.PointAt(leaf.entry)),
+        length(FourOf(leaf.exit - leaf.entry)) {}
 
   // A bit for each of the four from `first` on.
   uint32_t CloseFacets(uint32_t first) const {
     const FacetShape* shapes[4];
-    for (uint32_t i = 0; i < 4; ++i) shapes[i] = &bsp.shapes[leaf_.facets[first + i]];
+    for (uint32_t i = 0; i < 4; ++i) shapes[i] = &bsp.shapes[leaf.facets[first + i]];
     const Vectors a = Corners(shapes, 0), b = Corners(shapes, 1), c = Corners(shapes, 2);
     uint32_t close = MeetTriangles(a, b, c);
     if (bsp.hasQuadrangles) close |= MeetTriangles(a, c, Corners(shapes, 3));
-    return close & ((1u << std::min(leaf_.count - first, 4u)) - 1);
+    return close & ((1u << std::min(leaf.count - first, 4u)) - 1);
   }
 
  private:
@@ -44,9 +44,9 @@ class LeafFilter {
     const Point &p0 = *shapes[0]->corners[corner], &p1 = *shapes[1]->corners[corner],
                 &p2 = *shapes[2]->corners[corner], &p3 = *shapes[3]->corners[corner];
     const auto fromStart = [&](double Point::*axis) -> Floats {
-      const __m128d start = _mm_set1_pd(start_.*axis);
-      return _mm_movelh_ps(_mm_cvtpd_ps(_mm_set_pd(p1.*axis, p0.*axis) - start),
-                           _mm_cvtpd_ps(_mm_set_pd(p3.*axis, p2.*axis) - start));
+      const __m128d origin = _mm_set1_pd(start.*axis);
+      return _mm_movelh_ps(_mm_cvtpd_ps(_mm_set_pd(p1.*axis, p0.*axis) - origin),
+                           _mm_cvtpd_ps(_mm_set_pd(p3.*axis, p2.*axis) - origin));
     };
     return {fromStart(&Point::x), fromStart(&Point::y), fromStart(&Point::z)};
   }
@@ -59,8 +59,8 @@ class LeafFilter {
   // above the sum of all rounding errors.
   uint32_t MeetTriangles(const Vectors& corner, const Vectors& second, const Vectors& last) const {
     const Vectors a = second - corner, b = last - corner;
-    const Vectors normal = Cross(a, b), across = Cross(corner, direction_);
-    const Floats slope = Dot(normal, direction_), sign = _mm_and_ps(slope, kSign);
+    const Vectors normal = Cross(a, b), across = Cross(corner, direction);
+    const Floats slope = Dot(normal, direction), sign = _mm_and_ps(slope, kSign);
     const auto share = [sign](Floats value) -> Floats { return _mm_xor_ps(value, sign); };
     const Floats whole = share(slope), u = share(Dot(across, b)), v = share(-Dot(across, a)),
                  distance = share(Dot(normal, corner));
@@ -69,14 +69,14 @@ class LeafFilter {
     const Floats tolerance = reach * reach * 4e-5f;
     const auto isClose = (u >= -tolerance) & (v >= -tolerance) & (u + v <= whole + tolerance) &
                          (distance >= -tolerance * reach) &
-                         (distance <= whole * length_ + tolerance * (reach + length_));
+                         (distance <= whole * length + tolerance * (reach + length));
     return uint32_t(_mm_movemask_ps(Floats(isClose)));
   }
 
-  const BspWalk::Leaf& leaf_;
-  const Vectors& direction_;
-  const Point start_;
-  const Floats length_;
+  const BspWalk::Leaf& leaf;
+  const Vectors& direction;
+  const Point start;
+  const Floats length;
 };
 
 }  // namespace engine
