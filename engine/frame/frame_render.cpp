@@ -3,7 +3,7 @@
 #include "engine/frame/frame_loading.h"
 #include "engine/frame/lifetimes.h"
 #include "engine/frame/render_loop.h"
-#include "engine/output/output_image.h"
+#include "engine/output/frame_compression.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/file_spec.h"
 #include "engine/runtime/frame_state.h"

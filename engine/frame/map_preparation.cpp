@@ -4,7 +4,7 @@
 
 #include "common/four_char_code.h"
 #include "engine/lighting/shadow_buffers/shadow_buffers.h"
-#include "engine/maps/map_loading.h"
+#include "engine/maps/map_image_loader.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"

@@ -1,8 +1,8 @@
 #include "engine/frame/scene_connections.h"
 
 #include "engine/maps/hdr_texel.h"
+#include "engine/maps/map_layer_reader.h"
 #include "engine/maps/map_list_entries.h"
-#include "engine/maps/map_loading.h"
 #include "engine/shading/flat_shading.h"
 #include "engine/shading/shader_host.h"
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/lighting/light_queries.h"
+#include "engine/lighting/scattered_light.h"
 #include "engine/lighting/shadow_buffers/shadow_filter.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/shadow_rays.h"

@@ -14,11 +14,6 @@ bool LightContribution(ShadingSampleRec& sample, LightRec& light, const Vec3& no
 // The shadows of a light that casts them by rays. They dim the light's colour at the sample.
 bool PassesRayShadows(ShadingSampleRec& sample, LightRec& light);
 
-// The same for a sample on a volume's surface. Some of the light scatters in the volume and leaves the
-// surface evenly: that part goes to the sample's ambient light. The threshold is the least cosine at which
-// the rest counts.
-bool TraceLightShadow(ShadingSampleRec& sample, LightRec& light, float threshold);
-
 float FogAmount(float distance);
 
 }  // namespace engine

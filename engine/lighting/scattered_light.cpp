@@ -1,6 +1,7 @@
+#include "engine/lighting/scattered_light.h"
+
 #include <algorithm>
 
-#include "engine/lighting/light_contribution.h"
 #include "engine/raytracing/shadow_rays.h"
 #include "engine/runtime/color_math.h"
 

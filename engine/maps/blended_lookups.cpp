@@ -1,6 +1,8 @@
+#include "engine/maps/blended_lookups.h"
+
 #include <algorithm>
 
-#include "engine/maps/map_sampling.h"
+#include "engine/maps/box_filter.h"
 #include "engine/runtime/color_math.h"
 
 // Filtered lookups that are laid over a value as far as the map covers it.

@@ -1,4 +1,7 @@
+#include "engine/maps/box_filter.h"
+
 #include "engine/maps/footprint_walks.h"
+#include "engine/maps/texel_fetch.h"
 
 namespace engine {
 namespace {

@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/maps/bump_frames.h"
+#include "engine/maps/blended_lookups.h"
+#include "engine/maps/box_filter.h"
+#include "engine/maps/bump_normals.h"
+#include "engine/maps/layer_evaluation.h"
 #include "engine/maps/layer_lookup.h"
 #include "engine/maps/map_blending.h"
 #include "engine/runtime/vector_math.h"

@@ -1,6 +1,7 @@
+#include "engine/maps/bump_normals.h"
+
 #include <cmath>
 
-#include "engine/maps/bump_frames.h"
 #include "engine/maps/bump_layers.h"
 #include "engine/maps/layer_lookup.h"
 #include "engine/runtime/vector_math.h"

@@ -1,8 +1,11 @@
+#include "engine/maps/clip_coverage.h"
+
 #include <algorithm>
 #include <array>
 
 #include "engine/maps/footprint_walks.h"
 #include "engine/maps/map_blending.h"
+#include "engine/maps/texel_fetch.h"
 
 // The share of a footprint in which a map reaches a threshold, found at N x N points.
 namespace engine {

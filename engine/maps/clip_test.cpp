@@ -1,10 +1,12 @@
+#include "engine/maps/clip_test.h"
+
 #include <algorithm>
 #include <cmath>
 
-#include "engine/maps/layer_evaluation.h"
 #include "engine/maps/layer_lookup.h"
 #include "engine/maps/map_blending.h"
 #include "engine/maps/map_projection.h"
+#include "engine/maps/texel_fetch.h"
 #include "engine/runtime/rounding.h"
 
 namespace engine {

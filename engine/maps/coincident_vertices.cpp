@@ -1,8 +1,9 @@
+#include "engine/maps/coincident_vertices.h"
+
 #include <algorithm>
 #include <tuple>
 #include <utility>
 
-#include "engine/maps/bump_frames.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/record_stores.h"

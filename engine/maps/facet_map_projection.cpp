@@ -1,3 +1,5 @@
+#include "engine/maps/facet_map_projection.h"
+
 #include <algorithm>
 #include <span>
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "engine/maps/map_sampling.h"
 #include "engine/maps/texel_reader.h"
 #include "engine/runtime/shared_tables.h"
 

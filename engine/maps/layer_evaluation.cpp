@@ -4,9 +4,13 @@
 #include <cmath>
 #include <numbers>
 
+#include "engine/maps/blended_lookups.h"
+#include "engine/maps/box_filter.h"
 #include "engine/maps/bump_layers.h"
+#include "engine/maps/clip_coverage.h"
 #include "engine/maps/layer_lookup.h"
 #include "engine/maps/map_blending.h"
+#include "engine/maps/map_coordinates.h"
 #include "engine/maps/map_projection.h"
 #include "engine/maps/matte_layers.h"
 #include "engine/runtime/color_math.h"

@@ -10,11 +10,21 @@ namespace engine {
 // With a frame the surface's tangents are found as well, for bump maps.
 void SampleTextureMap(ShadingSampleRec& sample, bool left, bool up, const Matrix3f* frame);
 void SampleTextureMapAtHit(ShadingSampleRec& sample, int32_t projection, const Matrix3f* frame);
-void SampleBumpMap(ShadingSampleRec& sample, Vec3& normal);
 float SampleDisplacementMap(const MapLayerRec& layer);
 
 void ProjectMapLayer(MapLayerRec& layer, bool left, bool up);
 void MapLayerFootprint(MapLayerRec& layer);
-bool MapClipTest(const MapLayerRec& layer);  // false: nothing is there
+
+// ---- For other kinds of layers ----
+
+// The colour or the alpha of the map, as its target wants it, with the amount times the coverage as alpha.
+AlphaColor LookUpLayer(const MapLayerRec& layer, float amount);
+
+// Adds to the live picture that the layer stands for, and to the place that the sample shows of it. Gives the
+// share of the sample that the layer covers.
+float AddVideoSource(ShadingSampleRec& sample, const MapLayerRec& layer, float amount);
+
+// Puts the layer's amount back to its own, less what the layer's box takes; false outside the box.
+bool ResetAmount(MapLayerRec& layer, const ShadingSampleRec& sample);
 
 }  // namespace engine

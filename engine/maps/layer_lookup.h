@@ -2,8 +2,7 @@
 
 #include <cmath>
 
-#include "engine/maps/map_sampling.h"
-#include "engine/scene/shading_sample.h"
+#include "engine/maps/map_coordinates.h"
 
 // What the evaluation of texture, reflection and light maps shares.
 namespace engine {
@@ -21,15 +20,5 @@ inline bool LiesBehindProjection(const MapLayerRec& layer) {
   if (layer.flags & kLayerNoDepthFade) return false;
   return layer.point.z < -5e-6f * (std::fabs(layer.point.x) + std::fabs(layer.point.y));
 }
-
-// The colour or the alpha of the map, as its target wants it, with the amount times the coverage as alpha.
-AlphaColor LookUpLayer(const MapLayerRec& layer, float amount);
-
-// Adds to the live picture that the layer stands for, and to the place that the sample shows of it. Gives the
-// share of the sample that the layer covers.
-float AddVideoSource(ShadingSampleRec& sample, const MapLayerRec& layer, float amount);
-
-// Puts the layer's amount back to its own, less what the layer's box takes; false outside the box.
-bool ResetAmount(MapLayerRec& layer, const ShadingSampleRec& sample);
 
 }  // namespace engine

@@ -1,8 +1,11 @@
+#include "engine/maps/light_maps.h"
+
 #include <algorithm>
 
+#include "engine/maps/box_filter.h"
+#include "engine/maps/layer_evaluation.h"
 #include "engine/maps/layer_lookup.h"
 #include "engine/maps/map_blending.h"
-#include "engine/maps/reflection_maps.h"
 #include "engine/runtime/color_math.h"
 
 namespace engine {

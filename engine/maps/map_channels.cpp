@@ -2,7 +2,7 @@
 
 #include <iterator>
 
-#include "engine/maps/map_loading.h"
+#include "engine/maps/map_records.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/scene/flag_rules.h"
 

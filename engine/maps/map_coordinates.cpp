@@ -1,7 +1,8 @@
+#include "engine/maps/map_coordinates.h"
+
 #include <algorithm>
 #include <cmath>
 
-#include "engine/maps/map_sampling.h"
 #include "engine/maps/texel_address.h"
 #include "engine/runtime/run_state.h"
 

@@ -1,5 +1,6 @@
 #include "engine/maps/map_displacement.h"
 
+#include "engine/maps/facet_map_projection.h"
 #include "engine/maps/layer_evaluation.h"
 #include "engine/maps/layer_lookup.h"
 #include "engine/maps/map_projection.h"

@@ -5,6 +5,7 @@
 
 #include "common/four_char_code.h"
 #include "engine/maps/map_readers.h"
+#include "engine/maps/map_storage.h"
 #include "engine/media/hdr_images.h"
 #include "engine/media/iff_tga_images.h"
 #include "engine/media/picture_import.h"

@@ -1,8 +1,9 @@
+#include "engine/maps/map_image_loader.h"
+
 #include <cmath>
 #include <numbers>
 
 #include "common/four_char_code.h"
-#include "engine/maps/map_loading.h"
 #include "engine/maps/map_readers.h"
 #include "engine/maps/map_transforms.h"
 #include "engine/media/texel_formats.h"
@@ -32,7 +33,7 @@ void TrtnFreeLayer(MapLayerRec& layer) {
 
 // ---- TrtnFillMapImage ----
 
-bool TrtnLoadMapImage(CachedMapRec& map, FileSpec* file, MapPart part, const ToneCurveRec* toneCurve) {
+static bool LoadImageFile(CachedMapRec& map, FileSpec* file, MapPart part, const ToneCurveRec* toneCurve) {
   if (AnioGetTypeCode(file) == FourCC(".IMG")) return TrtnReadNativeMap(map, file, part);
   return TrtnReadMapFile(map, file, part, toneCurve);
 }
@@ -40,9 +41,9 @@ bool TrtnLoadMapImage(CachedMapRec& map, FileSpec* file, MapPart part, const Ton
 static void ReadMap(const MapImageRec& image) {
   CachedMapRec& map = *image.cachedMap;
   const MapPart part = image.matteFile ? MapPart::imageWithMatte : MapPart::image;
-  bool isStill = TrtnLoadMapImage(map, image.imageFile, part, image.toneCurve);
+  bool isStill = LoadImageFile(map, image.imageFile, part, image.toneCurve);
   if (image.matteFile && !errors.AbortFlag) {
-    isStill &= TrtnLoadMapImage(map, image.matteFile, MapPart::matte, nullptr);
+    isStill &= LoadImageFile(map, image.matteFile, MapPart::matte, nullptr);
   }
   if (isStill) map.frameNumber = MapKey::kEveryFrame;
 }

@@ -1,9 +1,12 @@
+#include "engine/maps/map_layer_reader.h"
+
 #include <string>
 #include <string_view>
 
 #include "common/four_char_code.h"
+#include "engine/maps/box_filter.h"
 #include "engine/maps/map_channels.h"
-#include "engine/maps/map_loading.h"
+#include "engine/maps/map_image_loader.h"
 #include "engine/runtime/control_input.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
@@ -11,7 +14,7 @@
 #include "engine/runtime/run_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/flag_rules.h"
-#include "engine/scene/group_lifecycle.h"
+#include "engine/scene/group_material.h"
 
 // From the record of a map to a layer of its group, or to none when the frame has no use for it.
 namespace engine {

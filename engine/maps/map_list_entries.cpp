@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "engine/maps/hdr_texel.h"
-#include "engine/maps/map_loading.h"
+#include "engine/maps/map_image_loader.h"
 #include "engine/runtime/heaps.h"
 
 namespace engine {

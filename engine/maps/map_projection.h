@@ -42,30 +42,11 @@ inline float PerspectiveRatio(float value, float depth) {
   return std::fabs(depth) > 1e-20f ? value / depth : 0;
 }
 
-int32_t CubeSideTowards(const Vec3& direction);  // in the layer's frame
-int32_t TrtnCubeFace(const MapLayerRec& layer, const Vec3& normal);
-Vec3 TrtnFacetNormal(const Vec3* corners, bool flip);
-bool TrtnFacetFacesMap(const Matrix3f& frameRotation, const Vec3* corners, bool flip);
-
 void TrtnProjectPoint(const MapLayerRec& layer, int32_t projection, Vec3& point);
 void TrtnProjectFootprint(const MapLayerRec& layer, int32_t projection, const Matrix3f& frame, Vec3& point,
                           TangentFrame& tangents);
 // The direction is that in which a displacement map moves the point.
 void TrtnProjectVertices(const MapLayerRec& layer, int32_t projection, const Matrix3f& frame, Vec3& point,
                          Vec3& direction);
-
-constexpr int32_t kChooseCubeFace = 6;
-// Reflects a ray that comes to the point, and projects where it goes; false when it misses the map. For cubes
-// the point becomes the direction, from which the face's coordinates follow. Of the ray only the direction
-// counts: from an eye at the origin that is the point itself.
-bool TrtnProjectReflection(const MapLayerRec& layer, int32_t& face, const Vec3& ray, const Vec3& normal,
-                           Vec3& point);
-void TrtnCubeFaceCoords(const MapLayerRec& layer, int32_t face, Vec3& direction);
-
-// Projects the three or four corners of a facet, given in group space, when its samples may interpolate the
-// result; tells by the layer's flags whether it did, and whether the map touches the facet at all.
-void TrtnProjectFacetVertices(MapLayerRec& layer, int32_t projection, int cornerCount, Vec3* corners);
-void TrtnProjectFacetFootprints(MapLayerRec& layer, int32_t projection, int cornerCount,
-                                const Matrix3f* frames, Vec3* corners, TangentFrame* tangents);
 
 }  // namespace engine

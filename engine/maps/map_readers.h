@@ -1,33 +1,13 @@
 #pragma once
 
-#include <cstdint>
-#include <functional>
-
-#include "common/four_char_code.h"
 #include "engine/maps/hdr_texel.h"
-#include "engine/maps/map_cache.h"
+#include "engine/maps/map_storage.h"
 
 // From the files of a map into its pages. Errors carry the tag 'TRTN'.
 namespace engine {
 
-// An image may take its alpha from the alpha of a second one, its matte, which is read after it.
-enum class MapPart { image, imageWithMatte, matte };
-
 // Each tells whether the file holds a single picture, and not an animation.
-bool TrtnLoadMapImage(CachedMapRec& map, FileSpec* file, MapPart part, const ToneCurveRec* toneCurve);
 bool TrtnReadNativeMap(CachedMapRec& map, FileSpec* file, MapPart part);
 bool TrtnReadMapFile(CachedMapRec& map, FileSpec* file, MapPart part, const ToneCurveRec* toneCurve);
-
-// ---- Storing ----
-
-// Makes the map's pages for images of this size. What is missing has been reported, memory for the pages'
-// descriptions under the given tag and number.
-void AllocMapPages(CachedMapRec& map, int32_t width, int32_t height, int32_t errorNumber,
-                   uint32_t moduleTag = FourCC("TRTN"));
-
-// Writes the next rows into a buffer of zeros, in texels of the map, or of a matte: in pixels of four bytes,
-// alpha first. Each row takes the width of the map.
-using RowSource = std::function<void(uint8_t* rows, int32_t rowCount)>;
-void StoreMapRows(CachedMapRec& map, uint32_t face, MapPart part, const RowSource& readRows);
 
 }  // namespace engine

@@ -38,8 +38,6 @@ struct MapImageRec {
   ToneCurveRec* toneCurve = nullptr;
 };
 
-void SetFilterSamples(MapImageRec& image, uint32_t sampleCount);  // 0 stands for 5
-
 enum MapLayerFlag : uint32_t {
   kLayerEnabled = 1u << 0,    // on the facet at hand
   kLayerProjected = 1u << 1,  // the layer's points are map coordinates already

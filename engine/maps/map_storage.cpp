@@ -1,3 +1,5 @@
+#include "engine/maps/map_storage.h"
+
 #include <Imath/half.h>
 
 #include <algorithm>
@@ -5,7 +7,6 @@
 #include <new>
 
 #include "common/four_char_code.h"
-#include "engine/maps/map_readers.h"
 #include "engine/media/texel_formats.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"

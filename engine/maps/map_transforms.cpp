@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "common/four_char_code.h"
-#include "engine/maps/map_readers.h"
 #include "engine/maps/map_records.h"
+#include "engine/maps/map_storage.h"
 #include "engine/maps/paged_rectangle.h"
 #include "engine/media/texel_formats.h"
 #include "engine/runtime/error_state.h"

@@ -2,6 +2,7 @@
 
 #include <iterator>
 
+#include "engine/maps/blended_lookups.h"
 #include "engine/maps/bump_layers.h"
 #include "engine/maps/layer_lookup.h"
 #include "engine/runtime/color_math.h"

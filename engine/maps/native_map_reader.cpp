@@ -4,6 +4,7 @@
 
 #include "common/four_char_code.h"
 #include "engine/maps/map_readers.h"
+#include "engine/maps/map_storage.h"
 #include "engine/maps/native_frame.h"
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/color_word.h"

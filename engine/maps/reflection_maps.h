@@ -1,7 +1,6 @@
 #pragma once
 
-#include "engine/maps/map_sampling.h"
-#include "engine/scene/light_record.h"
+#include "engine/maps/map_coordinates.h"
 #include "engine/scene/shading_sample.h"
 
 namespace engine {
@@ -11,9 +10,5 @@ void SampleReflectionMap(ShadingSampleRec& sample, bool left, bool up);
 void SampleReflectionMapAtHit(ShadingSampleRec& sample);
 void EvaluateReflectionLayer(ShadingSampleRec& sample);
 void SampleMapFootprint(const MapLayerRec& layer, const MapFootprint& footprint, AlphaColor& result);
-
-// The map that a light projects: looked up once for a sample, then applied each time the light reaches it.
-void SampleLightMap(ShadingSampleRec& sample, const LightRec& light);
-void ApplyLightMap(ShadingSampleRec& sample, LightRec& light);
 
 }  // namespace engine

@@ -1,3 +1,5 @@
+#include "engine/maps/reflection_projection.h"
+
 #include <algorithm>
 
 #include "engine/maps/map_projection.h"

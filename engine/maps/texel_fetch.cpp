@@ -1,24 +1,11 @@
-#include <cmath>
+#include "engine/maps/texel_fetch.h"
+
 #include <cstring>
 
-#include "engine/maps/map_sampling.h"
+#include "engine/maps/map_coordinates.h"
 #include "engine/maps/texel_reader.h"
 
 namespace engine {
-
-const float* WordDecodeTable() {
-  static struct {
-    float logarithmScale = 0;
-    float values[65536] = {};
-  } table;
-  if (table.logarithmScale != gammaTables.logarithmScale) {
-    table.logarithmScale = gammaTables.logarithmScale;
-    for (int i = 1; i < 65536; ++i) {
-      table.values[i] = float(std::pow(10.0, std::log(i / 65535.0) * table.logarithmScale));
-    }
-  }
-  return table.values;
-}
 
 // Of a column and a row of the page image.
 static AlphaColor Read(const MapImageRec& image, int32_t face, int32_t column, int32_t row, TexelUse use) {

@@ -1,9 +1,10 @@
+#include "engine/output/effect_file.h"
+
 #include <algorithm>
 
 #include "common/byte_order.h"
 #include "common/four_char_code.h"
 #include "engine/output/effect_curves.h"
-#include "engine/output/effect_data.h"
 #include "engine/output/effect_planes.h"
 #include "engine/output/pixel_kinds.h"
 

@@ -1,5 +1,7 @@
+#include "engine/output/frame_compression.h"
+
 #include "engine/output/movies.h"
-#include "engine/output/output_image.h"
+#include "engine/output/pict_compression.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/progress.h"
 #include "engine/runtime/run_state.h"

@@ -20,9 +20,6 @@ using ShowCompressed = void(double share);
 bool QtutCompressMovieFrame(const MovieSettingsRec& settings, FileSpec* frames, FileSpec* movie,
                             ShowCompressed* show);
 
-// Compresses a PICT file in place.
-void QtutCompressPict(const MovieSettingsRec& settings, FileSpec* pict, ShowCompressed* show);
-
 // Gives the second movie the sound of the first.
 void QtutAssembleMovie(FileSpec* soundSource, FileSpec* movie, uint32_t options);
 

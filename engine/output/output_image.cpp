@@ -1,6 +1,6 @@
 #include "engine/output/output_image.h"
 
-#include "engine/output/effect_data.h"
+#include "engine/output/effect_file.h"
 #include "engine/output/movie_image.h"
 #include "engine/output/native_image.h"
 #include "engine/output/pict_image.h"

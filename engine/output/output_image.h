@@ -17,7 +17,4 @@ void OpenOutputImage(FileSpec* file);
 void WriteOutputRows(FileSpec* file, uint32_t** rows, const Rect& band, bool hasPixels, bool showProgress);
 void CloseOutputImage(FileSpec* file);
 
-// Hands the written frame to the compressor that the job chose.
-void CompressOutputFrame(FileSpec* frameFile, FileSpec* output);
-
 }  // namespace engine

@@ -6,8 +6,8 @@
 
 #include "engine/output/movie_atoms.h"
 #include "engine/output/movie_compressors.h"
-#include "engine/output/movies.h"
 #include "engine/output/native_image.h"
+#include "engine/output/pict_compression.h"
 #include "engine/output/pict_file.h"
 #include "engine/runtime/progress.h"
 #include "engine/runtime/rounding.h"

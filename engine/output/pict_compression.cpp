@@ -1,3 +1,5 @@
+#include "engine/output/pict_compression.h"
+
 #include <string>
 #include <vector>
 

@@ -7,6 +7,7 @@
 #include "engine/output/movie_file.h"
 #include "engine/output/movies.h"
 #include "engine/output/native_image.h"
+#include "engine/output/pict_compression.h"
 #include "engine/output/pict_file.h"
 #include "engine/output/sequence_palette.h"
 #include "engine/runtime/color_word.h"

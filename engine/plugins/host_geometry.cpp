@@ -6,8 +6,8 @@
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
+#include "engine/scene/group_flags.h"
 #include "engine/scene/group_geometry.h"
-#include "engine/scene/group_lifecycle.h"
 #include "engine/scene/record_stores.h"
 
 // Numbers of vertices and facets count from 1.

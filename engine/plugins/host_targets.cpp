@@ -6,6 +6,7 @@
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/progress.h"
 #include "engine/runtime/vector_math.h"
+#include "engine/scene/group_flags.h"
 #include "engine/scene/group_lifecycle.h"
 #include "engine/scene/record_stores.h"
 #include "engine/surfaces/facet_sample.h"

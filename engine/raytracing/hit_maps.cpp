@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "engine/maps/layer_evaluation.h"
+#include "engine/maps/light_maps.h"
 #include "engine/maps/map_projection.h"
 #include "engine/maps/reflection_maps.h"
 #include "engine/raytracing/hit_setup.h"

@@ -14,6 +14,7 @@
 #include "engine/shading/background_colors.h"
 #include "engine/shading/effect_rows.h"
 #include "engine/shading/illumination.h"
+#include "engine/shading/material_falloff.h"
 
 namespace engine {
 

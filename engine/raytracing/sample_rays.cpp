@@ -14,6 +14,7 @@
 #include "engine/scene/group_records.h"
 #include "engine/scene/light_record.h"
 #include "engine/shading/illumination.h"
+#include "engine/shading/material_falloff.h"
 
 namespace engine {
 

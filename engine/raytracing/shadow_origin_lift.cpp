@@ -2,7 +2,7 @@
 
 #include "engine/raytracing/inside_lists.h"
 #include "engine/raytracing/shadow_steps.h"
-#include "engine/raytracing/tree/bsp_tree.h"
+#include "engine/raytracing/tree/facet_intersection.h"
 #include "engine/runtime/vector_math.h"
 
 namespace engine {

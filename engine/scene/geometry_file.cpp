@@ -7,8 +7,10 @@
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/progress.h"
 #include "engine/scene/geometry_elements.h"
+#include "engine/scene/group_flags.h"
 #include "engine/scene/group_geometry.h"
 #include "engine/scene/group_lifecycle.h"
+#include "engine/scene/morph_targets.h"
 #include "engine/scene/number_rows.h"
 #include "engine/scene/record_stores.h"
 

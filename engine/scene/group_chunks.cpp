@@ -8,7 +8,10 @@
 #include "engine/runtime/heaps.h"
 #include "engine/scene/chunk_readers.h"
 #include "engine/scene/deformation.h"
+#include "engine/scene/group_flags.h"
 #include "engine/scene/group_lifecycle.h"
+#include "engine/scene/group_map_chunks.h"
+#include "engine/scene/group_material.h"
 #include "engine/scene/scene_services.h"
 #include "engine/scene/sized_records.h"
 

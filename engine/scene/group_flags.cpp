@@ -1,3 +1,5 @@
+#include "engine/scene/group_flags.h"
+
 #include "engine/scene/flag_rules.h"
 
 #include <algorithm>
@@ -5,8 +7,7 @@
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/run_state.h"
-#include "engine/scene/group_chunks.h"
-#include "engine/scene/group_lifecycle.h"
+#include "engine/scene/group_material.h"
 #include "engine/scene/light_record.h"
 #include "engine/scene/record_stores.h"
 #include "engine/scene/scene_services.h"

@@ -16,7 +16,6 @@ void RrtnAddFacet(GroupRec* group, FacetRec& facet, uint32_t vertexCount, QuadSp
 // A moving point becomes a line from where it was to where it is, thinner or darker the longer it is.
 void RrtnMakeStreak(GroupRec* group, FacetRec& facet, uint32_t& vertexCount);
 
-void RrtnApplyMorphs(GroupRec* group);
 void RrtnTransformVertices(GroupRec* group);
 
 // For geometry that a plug-in adds in camera space, with the transforms and deformations of its own group.

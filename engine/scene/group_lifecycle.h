@@ -12,9 +12,6 @@ namespace engine {
 // Reads the group's chunks from the control file, unless the id is -1 or a template gives its records.
 GroupRec* GrprNewGroup(int32_t id, const GroupRec* model, bool isPlugin);
 
-// Derives flags and fixes the layout of vertices and facets; must come before the first of them.
-void GrprFinishGroup(GroupRec* group, bool fromGeometryFile);
-
 // Groups that are displaced, and all of a frame with global illumination, get their surfaces when the frame
 // is prepared. Until then their vertices stay in camera space.
 inline bool GrprSurfacesComeLate(const GroupRec& group) {
@@ -29,12 +26,5 @@ void GrprUnlinkGroup(GroupRec* group);  // takes it out of the frame and frees i
 // The present and the previous deformation may be one block.
 void FreeDeformations(GroupRec* group);
 void FreePreviousDeformation(GroupRec* group);
-
-// Whether the group may stay without geometry when it shows nowhere in the picture: nothing else needs it,
-// and its box tells where it is.
-bool GrprMayCull(const GroupRec* group);
-
-void GrprSetGroupFlags(GroupRec* group, uint32_t parts);  // bits 31, 30, 29: colours, normals, textures
-void GrprConvertMaterial(const AttributeRec& attributes, MaterialRec& material);
 
 }  // namespace engine

@@ -1,3 +1,5 @@
+#include "engine/scene/group_map_chunks.h"
+
 #include <algorithm>
 #include <cstring>
 
@@ -6,7 +8,6 @@
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
 #include "engine/scene/chunk_readers.h"
-#include "engine/scene/group_chunks.h"
 #include "engine/scene/scene_services.h"
 #include "engine/scene/sized_records.h"
 

@@ -1,11 +1,11 @@
+#include "engine/scene/group_material.h"
+
 #include <algorithm>
 #include <cmath>
 
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/shared_tables.h"
 #include "engine/scene/flag_rules.h"
-#include "engine/scene/group_chunks.h"
-#include "engine/scene/group_lifecycle.h"
 
 // The surface of a group, from its attribute record.
 namespace engine {

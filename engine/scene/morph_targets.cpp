@@ -1,3 +1,5 @@
+#include "engine/scene/morph_targets.h"
+
 #include <algorithm>
 #include <memory>
 
@@ -6,7 +8,6 @@
 #include "engine/runtime/control_input.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/vector_math.h"
-#include "engine/scene/group_geometry.h"
 #include "engine/scene/number_rows.h"
 #include "engine/scene/record_stores.h"
 

@@ -5,7 +5,7 @@
 #include <cstring>
 
 #include "common/four_char_code.h"
-#include "engine/maps/bump_frames.h"
+#include "engine/maps/coincident_vertices.h"
 #include "engine/maps/map_displacement.h"
 #include "engine/maps/map_projection.h"
 #include "engine/runtime/error_state.h"

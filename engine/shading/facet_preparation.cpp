@@ -5,7 +5,7 @@
 #include <bit>
 #include <iterator>
 
-#include "engine/lighting/shadow_buffers/shadow_filter.h"
+#include "engine/lighting/shadow_buffers/facet_depth_planes.h"
 #include "engine/raytracing/inside_lists.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/scene/light_record.h"

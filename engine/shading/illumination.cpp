@@ -2,11 +2,12 @@
 
 #include "engine/lighting/light_contribution.h"
 #include "engine/lighting/light_queries.h"
-#include "engine/maps/reflection_maps.h"
+#include "engine/maps/light_maps.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/group_records.h"
+#include "engine/shading/material_falloff.h"
 
 namespace engine {
 

@@ -6,20 +6,15 @@
 namespace engine {
 
 void PrepareSampleLighting(ShadingSampleRec& sample);
-void FinishMaterial(ShadingSampleRec& sample);  // tints, and what the viewing angle does to the material
 void AskLights(ShadingSampleRec& sample);  // each light keeps what it gives the sample, in `LightRec::sample`
 void IlluminateSample(ShadingSampleRec& sample);
 
 // From the material's transparency; false when nothing of the surface is left.
 bool SampleTransparency(ShadingSampleRec& sample);
-void PremultiplyMaterialOpacity(ShadingSampleRec& sample);
-void ApplyTransparencyFalloff(ShadingSampleRec& sample);
 
 void ShowPlainColor(ShadingSampleRec& sample);     // of a surface without light; fog takes it for near
 void AddWhatLiesBehind(ShadingSampleRec& sample);  // of a transparent group
 void ApplyFog(ShadingSampleRec& sample);
 void AddLuminousColor(ShadingSampleRec& sample);  // in the glow pass of a group
-
-float FresnelWeight(ShadingSampleRec& sample);  // of transmitted light; raises the reflectivity
 
 }  // namespace engine

@@ -3,6 +3,7 @@
 #include "engine/raytracing/sample_rays.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/shading/illumination.h"
+#include "engine/shading/material_falloff.h"
 
 namespace engine {
 

@@ -1,9 +1,10 @@
+#include "engine/shading/material_falloff.h"
+
 #include "engine/raytracing/sample_rays.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/group_records.h"
-#include "engine/shading/illumination.h"
 
 // How a material changes with the angle at which the eye sees it, and what its opacity does to its colours.
 namespace engine {

@@ -2,7 +2,10 @@
 
 #include <bit>
 
+#include "engine/maps/bump_layers.h"
+#include "engine/maps/clip_test.h"
 #include "engine/maps/layer_evaluation.h"
+#include "engine/maps/light_maps.h"
 #include "engine/maps/map_projection.h"
 #include "engine/maps/reflection_maps.h"
 #include "engine/runtime/error_state.h"

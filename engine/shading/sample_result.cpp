@@ -10,6 +10,7 @@
 #include "engine/shading/effect_rows.h"
 #include "engine/shading/illumination.h"
 #include "engine/shading/interpolants.h"
+#include "engine/shading/material_falloff.h"
 #include "engine/shading/pixel_fragment.h"
 #include "engine/surfaces/projection.h"
 

@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 #include "engine/maps/map_cache.h"
-#include "engine/maps/map_loading.h"
+#include "engine/maps/map_image_loader.h"
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/run_coding.h"

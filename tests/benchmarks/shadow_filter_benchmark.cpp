@@ -5,6 +5,7 @@
 #include <random>
 #include <vector>
 
+#include "engine/lighting/shadow_buffers/facet_depth_planes.h"
 #include "engine/lighting/shadow_buffers/shadow_filter.h"
 #include "engine/runtime/shared_tables.h"
 #include "engine/scene/group_records.h"

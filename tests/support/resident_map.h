@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "engine/maps/box_filter.h"
 #include "engine/maps/map_records.h"
 #include "engine/media/texel_formats.h"
 

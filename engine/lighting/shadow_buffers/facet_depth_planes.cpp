@@ -1,6 +1,8 @@
+#include "engine/lighting/shadow_buffers/facet_depth_planes.h"
+
 #include <cmath>
 
-#include "engine/lighting/shadow_buffers/shadow_filter.h"
+#include "engine/lighting/shadow_buffers/shadow_settings.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/light_record.h"
 

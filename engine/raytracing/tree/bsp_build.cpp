@@ -3,6 +3,7 @@
 
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/tree/bsp_cells.h"
+#include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/raytracing/tree/facet_intersection.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/progress.h"

@@ -20,9 +20,6 @@ bool RaytTraceNearest(RayContextRec& ray);
 // Whether something blocks the ray on its way to the light. What lets light through dims `passing`.
 bool RaytTraceShadow(RayContextRec& ray, const LightRec& light, Color3& passing);
 
-// For a point in the facet's plane.
-bool RaytPointInFacet(const FacetRec& facet, const Point& point, FacetPlace& place);
-
 // The parts of a ray from `entry` to `exit` that lie within a box; false when none does.
 inline bool RaytClipRayToBox(const Point& origin, const Point& direction, const Point& minimum,
                              const Point& maximum, double& entry, double& exit) {

@@ -1,12 +1,15 @@
 #pragma once
 
-#include "engine/raytracing/tree/bsp_tree.h"
+#include "engine/raytracing/ray_context.h"
 #include "engine/raytracing/tree/space_box.h"
 
 namespace engine {
 
 // Points that far outside a facet still count, as a share of its edges, so that no ray passes between two.
 constexpr double kFacetTolerance = 3e-7;
+
+// For a point in the facet's plane.
+bool RaytPointInFacet(const FacetRec& facet, const Point& point, FacetPlace& place);
 
 SpaceBox BoxOfFacet(const FacetRec& facet);
 

@@ -1,5 +1,8 @@
+#include "engine/maps/blended_lookups.h"
+
 #include <gtest/gtest.h>
 
+#include "engine/maps/map_coordinates.h"
 #include "engine/runtime/run_state.h"
 #include "tests/engine/maps/reference_map.h"
 

@@ -1,5 +1,8 @@
+#include "engine/maps/box_filter.h"
+
 #include <gtest/gtest.h>
 
+#include "engine/maps/clip_coverage.h"
 #include "tests/engine/maps/cache_run.h"
 #include "tests/engine/maps/reference_map.h"
 

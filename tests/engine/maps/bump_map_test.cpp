@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/maps/bump_frames.h"
+#include "engine/maps/bump_layers.h"
 #include "engine/runtime/vector_math.h"
 #include "tests/support/facet_scene.h"
 #include "tests/support/mapped_sample.h"

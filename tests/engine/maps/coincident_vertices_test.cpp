@@ -1,8 +1,9 @@
+#include "engine/maps/coincident_vertices.h"
+
 #include <gtest/gtest.h>
 
 #include <vector>
 
-#include "engine/maps/bump_frames.h"
 #include "engine/scene/record_stores.h"
 #include "tests/support/facet_scene.h"
 

@@ -1,3 +1,5 @@
+#include "engine/maps/facet_map_projection.h"
+
 #include <gtest/gtest.h>
 
 #include <cmath>

@@ -6,6 +6,7 @@
 #include <limits>
 #include <numbers>
 
+#include "engine/maps/clip_test.h"
 #include "engine/runtime/frame_state.h"
 #include "tests/support/mapped_sample.h"
 

@@ -13,7 +13,7 @@
 #include "engine/runtime/hsv_color.h"
 #include "engine/runtime/shared_tables.h"
 #include "engine/runtime/vector_math.h"
-#include "engine/scene/group_lifecycle.h"
+#include "engine/scene/group_material.h"
 #include "engine/scene/material.h"
 
 namespace engine {

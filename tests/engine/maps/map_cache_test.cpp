@@ -3,6 +3,7 @@
 #include <chrono>
 #include <filesystem>
 
+#include "engine/maps/map_image_loader.h"
 #include "tests/engine/maps/map_runs.h"
 
 namespace engine {

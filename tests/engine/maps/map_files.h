@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "engine/maps/hdr_texel.h"
-#include "engine/maps/map_loading.h"
+#include "engine/maps/map_image_loader.h"
 #include "engine/media/texel_formats.h"
 #include "engine/runtime/gamma_tables.h"
 #include "tests/engine/output/output_pictures.h"

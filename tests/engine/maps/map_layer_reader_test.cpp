@@ -1,3 +1,5 @@
+#include "engine/maps/map_layer_reader.h"
+
 #include <cmath>
 #include <cstring>
 #include <limits>
@@ -5,14 +7,14 @@
 #include "engine/maps/hdr_texel.h"
 #include "engine/maps/map_channels.h"
 #include "engine/maps/map_list_entries.h"
-#include "engine/maps/map_loading.h"
+#include "engine/maps/map_records.h"
 #include "engine/runtime/control_input.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/rectangles.h"
 #include "engine/runtime/run_state.h"
 #include "engine/runtime/shared_tables.h"
 #include "engine/runtime/vector_math.h"
-#include "engine/scene/group_lifecycle.h"
+#include "engine/scene/group_material.h"
 #include "examples/scene_writer/shared_parts.h"
 #include "tests/engine/runtime/engine_files.h"
 

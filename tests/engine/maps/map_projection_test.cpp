@@ -6,6 +6,7 @@
 #include <numbers>
 #include <random>
 
+#include "engine/maps/reflection_projection.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
 

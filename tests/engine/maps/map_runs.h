@@ -3,7 +3,6 @@
 #include <string>
 
 #include "engine/maps/map_cache.h"
-#include "engine/maps/map_loading.h"
 #include "tests/engine/maps/map_files.h"
 
 // Frames that load maps, in runs that hand their page file on.

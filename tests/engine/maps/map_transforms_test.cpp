@@ -3,8 +3,9 @@
 #include <cmath>
 #include <numbers>
 
-#include "engine/maps/map_projection.h"
-#include "engine/maps/map_sampling.h"
+#include "engine/maps/map_coordinates.h"
+#include "engine/maps/map_image_loader.h"
+#include "engine/maps/reflection_projection.h"
 #include "engine/runtime/vector_math.h"
 #include "tests/engine/maps/map_runs.h"
 

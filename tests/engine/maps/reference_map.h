@@ -8,7 +8,6 @@
 #include <vector>
 
 #include "engine/maps/hdr_texel.h"
-#include "engine/maps/map_sampling.h"
 #include "engine/runtime/gamma_tables.h"
 #include "engine/runtime/shared_tables.h"
 #include "tests/support/resident_map.h"

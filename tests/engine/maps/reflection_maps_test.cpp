@@ -5,6 +5,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "engine/maps/light_maps.h"
 #include "engine/runtime/vector_math.h"
 #include "tests/support/mapped_sample.h"
 

@@ -1,3 +1,5 @@
+#include "engine/maps/reflection_projection.h"
+
 #include <gtest/gtest.h>
 
 #include <cmath>

@@ -1,5 +1,9 @@
+#include "engine/maps/texel_fetch.h"
+
 #include <gtest/gtest.h>
 
+#include "engine/maps/box_filter.h"
+#include "engine/maps/map_coordinates.h"
 #include "tests/engine/maps/reference_map.h"
 
 namespace engine {

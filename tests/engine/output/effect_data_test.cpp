@@ -1,5 +1,3 @@
-#include "engine/output/effect_data.h"
-
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 

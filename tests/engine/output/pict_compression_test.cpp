@@ -1,10 +1,11 @@
+#include "engine/output/pict_compression.h"
+
 #include <gtest/gtest.h>
 
 #include <cmath>
 
 #include "common/byte_order.h"
 #include "engine/media/picture_import.h"
-#include "engine/output/movies.h"
 #include "tests/engine/output/output_pictures.h"
 
 namespace engine {

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <vector>
 
-#include "engine/scene/group_chunks.h"
+#include "engine/scene/group_flags.h"
 #include "engine/scene/group_geometry.h"
 #include "tests/engine/plugins/plugin_call.h"
 #include "tests/engine/scene/group_fixture.h"

@@ -4,6 +4,7 @@
 #include "engine/runtime/control_input.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/shared_tables.h"
+#include "engine/scene/group_flags.h"
 #include "engine/scene/group_lifecycle.h"
 #include "engine/scene/scene_services.h"
 #include "examples/scene_writer/shared_parts.h"

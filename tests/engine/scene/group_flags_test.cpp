@@ -1,3 +1,5 @@
+#include "engine/scene/group_flags.h"
+
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -6,8 +8,8 @@
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/shared_tables.h"
-#include "engine/scene/group_chunks.h"
 #include "engine/scene/group_lifecycle.h"
+#include "engine/scene/group_material.h"
 #include "engine/scene/scene_services.h"
 
 namespace engine {

@@ -10,6 +10,7 @@
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/run_state.h"
 #include "engine/runtime/shared_tables.h"
+#include "engine/scene/group_flags.h"
 #include "engine/scene/group_geometry.h"
 #include "engine/scene/record_stores.h"
 #include "engine/scene/scene_services.h"

@@ -1,3 +1,5 @@
+#include "engine/scene/morph_targets.h"
+
 #include <gtest/gtest.h>
 
 #include <cstring>

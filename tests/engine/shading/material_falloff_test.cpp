@@ -1,3 +1,5 @@
+#include "engine/shading/material_falloff.h"
+
 #include <gtest/gtest.h>
 
 #include <cmath>

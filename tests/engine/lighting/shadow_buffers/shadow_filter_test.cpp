@@ -6,6 +6,7 @@
 #include <limits>
 #include <random>
 
+#include "engine/lighting/shadow_buffers/facet_depth_planes.h"
 #include "engine/runtime/shared_tables.h"
 #include "engine/scene/group_records.h"
 #include "engine/scene/light_record.h"

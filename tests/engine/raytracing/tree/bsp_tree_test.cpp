@@ -5,6 +5,7 @@
 #include <random>
 
 #include "engine/raytracing/inside_lists.h"
+#include "engine/raytracing/tree/facet_intersection.h"
 #include "tests/support/ray_mesh.h"
 #include "tests/support/ray_scene.h"
 

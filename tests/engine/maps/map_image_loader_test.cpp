@@ -1,3 +1,5 @@
+#include "engine/maps/map_image_loader.h"
+
 #include <algorithm>
 
 #include "tests/engine/maps/map_files.h"
