@@ -6,6 +6,7 @@
 #include "common/four_char_code.h"
 #include "engine/control/control_header.h"
 #include "engine/frame/frame_render.h"
+#include "engine/frame/frame_settings.h"
 #include "engine/lighting/shadow_buffers/shadow_buffers.h"
 #include "engine/maps/map_cache.h"
 #include "engine/maps/page_cache.h"

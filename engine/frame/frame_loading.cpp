@@ -6,6 +6,7 @@
 #include "common/four_char_code.h"
 #include "engine/frame/frame_preparation.h"
 #include "engine/frame/frame_settings.h"
+#include "engine/frame/group_list.h"
 #include "engine/lighting/light_reader.h"
 #include "engine/lighting/surroundings.h"
 #include "engine/output/render_layers.h"

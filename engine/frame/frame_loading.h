@@ -7,6 +7,5 @@ void CtrlLoadFrame();  // all of them, and the preparation of what they describe
 
 void CtrlReadFrameHeader();  // with the camera
 void CtrlReadEnvironment();
-void CtrlReadGroups();
 
 }  // namespace engine

@@ -5,8 +5,6 @@ namespace engine {
 
 struct FileSpec;
 
-void RfrmFrameDefaults();
-void CtrlReadRenderParams();
 void CtrlRenderFrame(FileSpec* output);
 
 }  // namespace engine

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "engine/frame/frame_render.h"
 #include "engine/frame/lifetimes.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/gamma_tables.h"

@@ -13,6 +13,8 @@ struct RenderParameters {
   uint32_t lowLevel = 0, highLevel = 255;
   float lineWidth = 1;
 };
+void RfrmFrameDefaults();     // begins a frame
+void CtrlReadRenderParams();  // from the control file
 void RfrmSetRenderParams(const RenderParameters& parameters);
 void RfrmReadGamma();  // builds the frame's gamma tables
 

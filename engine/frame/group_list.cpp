@@ -1,8 +1,9 @@
+#include "engine/frame/group_list.h"
+
 #include <algorithm>
 #include <cmath>
 
 #include "common/four_char_code.h"
-#include "engine/frame/frame_loading.h"
 #include "engine/plugins/plugin_runner.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/scene/control_fields.h"

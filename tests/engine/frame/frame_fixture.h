@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "common/four_char_code.h"
-#include "engine/frame/frame_render.h"
+#include "engine/frame/frame_settings.h"
 #include "engine/maps/page_cache.h"
 #include "engine/runtime/control_input.h"
 #include "engine/runtime/frame_state.h"
