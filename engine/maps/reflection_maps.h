@@ -14,6 +14,6 @@ void SampleMapFootprint(const MapLayerRec& layer, const MapFootprint& footprint,
 
 // The map that a light projects: looked up once for a sample, then applied each time the light reaches it.
 void SampleLightMap(ShadingSampleRec& sample, const LightRec& light);
-void ApplyLightMap(ShadingSampleRec& sample, LightRec& light);
+void ApplyLightMap(ShadingSampleRec& sample, const LightRec& light);
 
 }  // namespace engine
