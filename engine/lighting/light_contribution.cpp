@@ -63,8 +63,8 @@ static void KeepQuestion(LightSampleState& state, const ShadingSampleRec& sample
   state.mapApplied = false;
 }
 
-static bool IsLitFromAfar(LightRec& light, const Vec3& normal, float threshold) {
-  LightSampleState& state = light.sample;
+static bool IsLitFromAfar(const LightRec& light, const Vec3& normal, float threshold,
+                          LightSampleState& state) {
   Vec3FromPoint(state.direction, light.direction);
   state.cosine = Vec3Dot(normal, state.direction);
   return state.cosine > 0 || threshold < 0;
@@ -95,15 +95,14 @@ static float Attenuation(const LightRec& light, const Vec3& direction, double di
   return rest;
 }
 
-static bool IsLitFromNearby(const ShadingSampleRec& sample, LightRec& light, const Vec3& normal,
-                            float threshold) {
+static bool IsLitFromNearby(const Point& point, const LightRec& light, const Vec3& normal, float threshold,
+                            LightSampleState& state) {
   // A sample this near lies on the light itself, which has no direction there.
   constexpr double kTouching = 1e-12;
 
-  LightSampleState& state = light.sample;
   Point toLight;
   Vec3 way;
-  Vec3FromPoint(way, PointSubtract(toLight, ShiningPoint(light, sample.point), sample.point));
+  Vec3FromPoint(way, PointSubtract(toLight, ShiningPoint(light, point), point));
   const double distance = PointLength(PointFromVec3(way));
   const float facing = Vec3Dot(normal, way);
   if (distance < kTouching || (facing <= 0 && threshold == 0)) return false;
@@ -115,22 +114,22 @@ static bool IsLitFromNearby(const ShadingSampleRec& sample, LightRec& light, con
   return state.factor > 0;
 }
 
-bool PassesRayShadows(ShadingSampleRec& sample, LightRec& light) {
+bool PassesRayShadows(ShadingSampleRec& sample, const LightRec& light) {
   if (!LightsThroughBody(sample, light)) return RaytShadowTest(sample, light);
   return TraceLightShadow(sample, light, sample.flags & kFeatureTranslucency ? -1 : 0);
 }
 
-static bool PassesShadows(ShadingSampleRec& sample, LightRec& light) {
+static bool PassesShadows(ShadingSampleRec& sample, const LightRec& light) {
   if (!(sample.flags & kFeatureShadows)) return true;
-  LightSampleState& state = light.sample;
+  LightSampleState& state = AnswerOf(sample, light);
   if (light.flags & kLightShadowBuffer) {
     return ShdoApplyShadow(sample, *light.shadow, state.factor, state.color);
   }
   return !(light.flags & kLightRayTracedShadows) || PassesRayShadows(sample, light);
 }
 
-bool LightContribution(ShadingSampleRec& sample, LightRec& light, const Vec3& normal) {
-  LightSampleState& state = light.sample;
+bool LightContribution(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal) {
+  LightSampleState& state = AnswerOf(sample, light);
   if (!LightActiveInPass(light)) {
     state.color = {};
     state.lit = 0;
@@ -147,8 +146,9 @@ bool LightContribution(ShadingSampleRec& sample, LightRec& light, const Vec3& no
 
   state.factor = 1;
   state.color = light.color;
-  const bool isFaced = light.flags & kLightParallel ? IsLitFromAfar(light, normal, threshold)
-                                                    : IsLitFromNearby(sample, light, normal, threshold);
+  const bool isFaced = light.flags & kLightParallel
+                           ? IsLitFromAfar(light, normal, threshold, state)
+                           : IsLitFromNearby(sample.point, light, normal, threshold, state);
   state.lit = isFaced && PassesShadows(sample, light);
   return state.lit;
 }

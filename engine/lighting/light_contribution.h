@@ -1,18 +1,17 @@
 #pragma once
 
-#include "engine/scene/light_record.h"
-#include "engine/scene/shading_sample.h"
+#include "engine/scene/light_answers.h"
 
 namespace engine {
 
 bool LightActiveInPass(const LightRec& light);
 
-// Whether the light reaches the sample. Its colour there, direction and cosine are then in `light.sample`,
-// where the next question about the same sample finds them.
-bool LightContribution(ShadingSampleRec& sample, LightRec& light, const Vec3& normal);
+// Whether the light reaches the sample. Its colour there, direction and cosine are then in
+// `AnswerOf(sample, light)`, where the next question about the same sample finds them.
+bool LightContribution(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal);
 
 // The shadows of a light that casts them by rays. They dim the light's colour at the sample.
-bool PassesRayShadows(ShadingSampleRec& sample, LightRec& light);
+bool PassesRayShadows(ShadingSampleRec& sample, const LightRec& light);
 
 float FogAmount(float distance);
 

@@ -126,8 +126,7 @@ static void ReadAimPoint(LightRec& light) {
   float x, y, z;
   ReadFields(x, y, z);
   if (light.flags & kLightParallel) return;
-  const double* reference = light.values;
-  Point aim = {reference[0] + x, reference[1] + y, reference[2] + z};
+  Point aim = {light.reference.x + x, light.reference.y + y, light.reference.z + z};
   TransformPoint4d(aim.x, aim.y, aim.z, frame.camera.world);
   PointSubtract(light.axis, light.position, aim);
   const double length = PointLength(light.axis);

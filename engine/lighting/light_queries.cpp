@@ -28,10 +28,10 @@ float ShdwSpotConeAt(const LightRec& light, float cosine) {
 }
 
 // What arrives of a light that shines on the sample.
-static Color3 LightAfterShadows(ShadingSampleRec& sample, LightRec& light) {
+static Color3 LightAfterShadows(ShadingSampleRec& sample, const LightRec& light) {
   if (light.shadow) return light.color * ShdoShadowFraction(sample, *light.shadow);
-  const Color3 passing = PassesRayShadows(sample, light) ? light.sample.color : Color3();
-  light.sample.color = light.color;
+  const Color3 passing = PassesRayShadows(sample, light) ? AnswerOf(sample, light).color : Color3();
+  AnswerOf(sample, light).color = light.color;
   return passing;
 }
 
@@ -39,10 +39,11 @@ float ShdwShadowFraction(ShadingSampleRec& sample) {
   constexpr uint32_t kCastsShadows = kLightShadowBuffer | kLightRayTracedShadows;
   constexpr float kDark = 1e-4f;
   Color3 all, arriving;
-  for (LightRec* light = lights.first; light; light = light->next) {
+  for (const LightRec* light = lights.first; light; light = light->next) {
     if (!(light->flags & kCastsShadows) || light->map) continue;
     if (!LightContribution(sample, *light, sample.normal)) continue;
-    const float share = std::max(light->sample.cosine, 0.0f) * light->sample.factor;
+    const LightSampleState& state = AnswerOf(sample, *light);
+    const float share = std::max(state.cosine, 0.0f) * state.factor;
     all += light->color * share;
     arriving += LightAfterShadows(sample, *light) * share;
   }

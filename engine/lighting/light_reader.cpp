@@ -10,7 +10,7 @@
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/control_fields.h"
-#include "engine/scene/light_record.h"
+#include "engine/scene/light_answers.h"
 #include "engine/scene/sized_records.h"
 
 namespace engine {
@@ -38,10 +38,9 @@ static void Place(const Matrix4d& transform, Point& position, Point& direction) 
 static void ReadBody(LightRec& light) {
   TransformPairRec placement;
   GrprReadSizedRecord(placement);
-  float values[6];
+  float x, y, z, others[3];
   uint32_t kind, options;
-  for (float& value : values) ReadField(value);
-  ReadFields(light.value7, kind, options, light.flags);
+  ReadFields(x, y, z, others[0], others[1], others[2], light.lastValue, kind, options, light.flags);
   ReadColor(light);
 
   light.flags2 = options << 6 & kLightPassMode;
@@ -51,7 +50,8 @@ static void ReadBody(LightRec& light) {
   if (LightKind(kind) != LightKind::atEye) {
     light.transform = MatrixProduct(placement.transform, frame.camera.world);
     light.motionTransform = MatrixProduct(placement.motionTransform, frame.camera.motionWorld);
-    std::copy(values, std::end(values), light.values);
+    light.reference = {x, y, z};
+    std::copy(others, std::end(others), light.otherValues);
   }
   Place(light.transform, light.position, light.direction);
   Place(light.motionTransform, light.motionPosition, light.motionDirection);
@@ -120,6 +120,7 @@ void CtrlReadLights() {
   }
   *plainEnd = buffered;
   lights.first = plain;
+  lights.answers = NewLightAnswers();
   ReadField(frame.environment.ambient);
 }
 

@@ -22,7 +22,7 @@ static float ScatteredShare(const MaterialRec& material, const ShadingSampleRec:
   return even - cosine * (1 - even);
 }
 
-bool TraceLightShadow(ShadingSampleRec& sample, LightRec& light, float threshold) {
+bool TraceLightShadow(ShadingSampleRec& sample, const LightRec& light, float threshold) {
   const MaterialRec& material = *sample.material;
   const float opacity = sample.group->material.opacity;
   const bool followsOpacity = material.flags & kMaterialVisibilityTranslucency;
@@ -34,7 +34,7 @@ bool TraceLightShadow(ShadingSampleRec& sample, LightRec& light, float threshold
   sample.translucency = nullptr;
   if (!arrives) return false;
 
-  LightSampleState& state = light.sample;
+  LightSampleState& state = AnswerOf(sample, light);
   const bool isInFront = threshold <= state.cosine;
   if (transmission <= 0) return isInFront;
   if (!(light.flags & kLightNoDiffuse)) {

@@ -8,6 +8,6 @@ namespace engine {
 // The shadows of a light that casts them by rays, for a sample on a volume's surface. Some of the light
 // scatters in the volume and leaves the surface evenly: that part goes to the sample's ambient light. The
 // threshold is the least cosine at which the rest counts.
-bool TraceLightShadow(ShadingSampleRec& sample, LightRec& light, float threshold);
+bool TraceLightShadow(ShadingSampleRec& sample, const LightRec& light, float threshold);
 
 }  // namespace engine

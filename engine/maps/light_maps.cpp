@@ -7,6 +7,7 @@
 #include "engine/maps/layer_lookup.h"
 #include "engine/maps/map_blending.h"
 #include "engine/runtime/color_math.h"
+#include "engine/scene/light_answers.h"
 
 namespace engine {
 
@@ -23,10 +24,10 @@ void SampleLightMap(ShadingSampleRec& sample, const LightRec& light) {
   }
 }
 
-void ApplyLightMap(ShadingSampleRec& sample, LightRec& light) {
+void ApplyLightMap(ShadingSampleRec& sample, const LightRec& light) {
   const MapLayerRec& layer = *light.map;
   AlphaColor value = sample.lightSlots[light.mapSlot];
-  LightSampleState& state = light.sample;
+  LightSampleState& state = AnswerOf(sample, light);
   if (TintsLight(layer)) {
     state.color *= value.color;
     if (state.color.red == 0 && state.color.green == 0 && state.color.blue == 0) state.lit = 0;

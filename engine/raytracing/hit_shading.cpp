@@ -11,6 +11,7 @@
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
+#include "engine/scene/light_answers.h"
 #include "engine/shading/background_colors.h"
 #include "engine/shading/effect_rows.h"
 #include "engine/shading/illumination.h"
@@ -49,6 +50,7 @@ static void LightHit(ShadingSampleRec& sample) {
 void RaytShadeHit(RayContextRec& ray) {
   SetUpHit(ray);
   ShadingSampleRec& sample = ray.sample;
+  ForgetLightAnswers(sample);
   const GroupRec& group = *sample.group;
   if (lights.firstMap) SampleLightMapsAtHit(ray);
   if (!group.maps || SampleGroupMapsAtHit(ray)) LightHit(sample);
@@ -116,12 +118,12 @@ bool RaytFilterShadowHit(RayContextRec& ray, const LightRec& light) {
     sample.transmission = {};
     return !IsOpaque(sample);
   }
-  sample.secondaryFlag = 0;  // shaders may neither trace rays nor ask for light
+  sample.shadersMayAsk = false;
   SetUpTransparency(ray, group);
   FinishMaterial(sample);
   sample.opacity *= share;
   SampleTransparency(sample);
-  sample.secondaryFlag = 1;
+  sample.shadersMayAsk = true;
   return !IsOpaque(sample);
 }
 

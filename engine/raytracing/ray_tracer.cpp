@@ -8,7 +8,7 @@
 #include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
-#include "engine/scene/light_record.h"
+#include "engine/scene/light_answers.h"
 #include "engine/shading/sample_defaults.h"
 
 namespace engine {
@@ -30,6 +30,8 @@ static void AllocateContexts() {
     RayContextRec& ray = *new (&rayTracer.contexts[i]) RayContextRec();
     SetSampleDefaults(ray.sample);
     ray.sample.material = &ray.material;
+    ray.sample.lightAnswers = NewLightAnswers();
+    if (errors.AbortFlag) return;
     if (slotSize == 0) continue;
     ray.sample.lightSlots = static_cast<AlphaColor*>(EngineAlloc(slotSize));
     if (!ray.sample.lightSlots) return ReportOutOfMemory(kTag, 11, int64_t(slotSize));

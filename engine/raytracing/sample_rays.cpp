@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <vector>
 
 #include "engine/raytracing/hit_shading.h"
 #include "engine/raytracing/inside_lists.h"
@@ -12,7 +11,6 @@
 #include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/group_records.h"
-#include "engine/scene/light_record.h"
 #include "engine/shading/illumination.h"
 #include "engine/shading/material_falloff.h"
 
@@ -81,22 +79,6 @@ FresnelShares RaytFresnel(const ShadingSampleRec& sample) {
 
 // ---- A shader ----
 
-// What the lights have answered for the sample holds on while the ray asks them about others.
-class WaitingLights {
- public:
-  WaitingLights() {
-    for (const LightRec* light = lights.first; light; light = light->next) answers_.push_back(light->sample);
-  }
-  ~WaitingLights() {
-    auto answer = answers_.begin();
-    for (LightRec* light = lights.first; light; light = light->next) light->sample = *answer++;
-  }
-  WaitingLights(const WaitingLights&) = delete;
-
- private:
-  std::vector<LightSampleState> answers_;
-};
-
 void RaytTraceForShader(ShadingSampleRec& sample, const Point& origin, const Point& direction, Color3* color,
                         double* distance) {
   if (color) *color = {};
@@ -104,7 +86,6 @@ void RaytTraceForShader(ShadingSampleRec& sample, const Point& origin, const Poi
   RayContextRec* const ray = RaytPushContextClamped();
   if (!ray) return;
 
-  const WaitingLights waitingLights;
   BeginRay(*ray, sample, kShaderRay);
   ray->sample.sampleWeight = 0;  // only the shader knows whether the picture shows what it finds
   ray->origin = origin;

@@ -1,6 +1,7 @@
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/shadow_steps.h"
 #include "engine/runtime/color_math.h"
+#include "engine/scene/light_answers.h"
 #include "engine/surfaces/projection.h"
 
 namespace engine {
@@ -9,10 +10,10 @@ static bool AreSharable(const Color3& a, const Color3& b, const Color3& c, const
   return AreAlike(0.75f, a, b, c, d);
 }
 
-bool RaytSubsampledShadow(ShadingSampleRec& sample, LightRec& light) {
+bool RaytSubsampledShadow(ShadingSampleRec& sample, const LightRec& light) {
   const auto trace = [&](int32_t column, int32_t row) {
     const Point start = ClcsProjectOnFacetPlane(*sample.facet, column, row);
-    Color3 passing = light.sample.color;
+    Color3 passing = AnswerOf(sample, light).color;
     return RaytShadowRay(sample, light, start, ShadowRayTarget(light, start), passing) ? passing : Color3();
   };
   Color3 sum;
@@ -31,7 +32,7 @@ bool RaytSubsampledShadow(ShadingSampleRec& sample, LightRec& light) {
     }
     cell.ForEachOther([&](int32_t column, int32_t row) { add(isShared ? last : trace(column, row)); });
   });
-  light.sample.color = sum * (1 / float(count));
+  AnswerOf(sample, light).color = sum * (1 / float(count));
   return LargestPart(sum) > 0;
 }
 

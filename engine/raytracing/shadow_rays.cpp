@@ -62,13 +62,13 @@ Point ShadowRayTarget(const LightRec& light, const Point& start) {
   return {start.x + way.x, start.y + way.y, start.z + way.z};
 }
 
-static bool RaytLightShadowRay(LightRec& light, ShadingSampleRec& sample) {
+static bool RaytLightShadowRay(ShadingSampleRec& sample, const LightRec& light) {
   const Point& start = sample.surfacePoint;
-  return RaytShadowRay(sample, light, start, ShadowRayTarget(light, start), light.sample.color);
+  return RaytShadowRay(sample, light, start, ShadowRayTarget(light, start), AnswerOf(sample, light).color);
 }
 
-bool RaytShadowTest(ShadingSampleRec& sample, LightRec& light) {
-  return HasCells(sample) ? RaytSubsampledShadow(sample, light) : RaytLightShadowRay(light, sample);
+bool RaytShadowTest(ShadingSampleRec& sample, const LightRec& light) {
+  return HasCells(sample) ? RaytSubsampledShadow(sample, light) : RaytLightShadowRay(sample, light);
 }
 
 }  // namespace engine

@@ -1,12 +1,11 @@
 #pragma once
 
-#include "engine/scene/light_record.h"
-#include "engine/scene/shading_sample.h"
+#include "engine/scene/light_answers.h"
 
 namespace engine {
 
-// Whether the light reaches the sample. Its colour there, which the caller has set, is dimmed by what the
-// light passes through.
-bool RaytShadowTest(ShadingSampleRec& sample, LightRec& light);
+// Whether the light reaches the sample. The colour of its answer, which the caller has set, is dimmed by what
+// the light passes through.
+bool RaytShadowTest(ShadingSampleRec& sample, const LightRec& light);
 
 }  // namespace engine

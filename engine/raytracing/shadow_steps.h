@@ -17,7 +17,7 @@ bool RaytAreaLightShadow(ShadingSampleRec& sample, const LightRec& light, Point 
                          Color3& passing);
 
 // The mean over the samples of a shading block.
-bool RaytSubsampledShadow(ShadingSampleRec& sample, LightRec& light);
+bool RaytSubsampledShadow(ShadingSampleRec& sample, const LightRec& light);
 
 // Smooth facets are flat, and would throw their own shadow where light grazes them. The start of the ray
 // moves up to the round surface that they stand for; false when it need not.

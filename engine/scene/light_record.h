@@ -12,6 +12,7 @@ struct FalloffRec;
 struct FlareRec;
 struct LightAccumulation;
 struct LightResponseCurve;
+struct LightSampleState;
 struct LightVolumeRec;
 struct MapLayerRec;
 struct ShadowSettingsRec;
@@ -58,29 +59,15 @@ enum LightFlag3 : uint32_t {
   kLightOwnsGroups = 1u << 6,
 };
 
-// What the last question about a light gave, with the sample it was asked for.
-struct LightSampleState {
-  const FacetRec* facet = nullptr;
-  int32_t column = INT32_MAX, row = INT32_MAX;
-  Point point;  // what the sample's rays hit has the same column and row
-  Vec3 normal;
-  float threshold = 0;
-  float factor = 1;  // the light at the sample is colour times factor
-  Color3 color;
-  float cosine = 0;
-  Vec3 direction;  // towards the light
-  uint32_t lit = 0;
-  bool mapApplied = false;  // the colour went through the light's map
-};
-
 // One light of the frame, in camera space.
 struct LightRec {
   Matrix4d transform;
   Matrix4d motionTransform;
   Point position;
   Point motionPosition;
-  double values[6] = {};  // the first three: its reference point in the world
-  float value7 = 0;
+  Point reference;             // in the world; the aim point is stored relative to it
+  double otherValues[3] = {};  // these follow it in the stored light, and so does the last one;
+  float lastValue = 0;         // nothing reads them yet
   Point direction;
   Point motionDirection;
   Point axis;  // of a line light: from the point it aims at, where the line ends, back to the light
@@ -129,8 +116,6 @@ struct LightRec {
   LightRec* nextFlare = nullptr;
   LightRec* nextMap = nullptr;
   LightRec* nextOfAll = nullptr;
-
-  LightSampleState sample;
 };
 
 inline bool ShdwLightExcludedFromGroup(const GroupRec& group, const LightRec& light) {
@@ -141,6 +126,7 @@ struct LightList {
   LightRec* first = nullptr;
   LightRec* firstFlare = nullptr;
   LightRec* firstMap = nullptr;
+  LightSampleState* answers = nullptr;  // to one sample at a time; those of rays have their own
 };
 inline LightList lights;
 

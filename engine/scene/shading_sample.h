@@ -9,6 +9,7 @@ namespace engine {
 
 struct FacetRec;
 struct GroupRec;
+struct LightSampleState;
 struct MapLayerRec;
 struct MaterialRec;
 
@@ -84,9 +85,10 @@ struct ShadingSampleRec {
   Warp warp[3];
   float effectKey = 0;
   int32_t firstPass = 1;
-  AlphaColor* lightSlots = nullptr;  // results of the maps that lights project
+  LightSampleState* lightAnswers = nullptr;  // by the numbers of the lights
+  AlphaColor* lightSlots = nullptr;          // results of the maps that lights project
   int32_t lastPixelColumn = INT32_MAX, lastPixelRow = INT32_MAX;
-  uint8_t secondaryFlag = 1;
+  bool shadersMayAsk = true;  // for light, or what a ray sees
   struct Translucency {
     float sum = 0;
     uint32_t count = 0;
@@ -95,13 +97,13 @@ struct ShadingSampleRec {
   float pathLength = 0;  // inside the object, over pathCount segments
   uint32_t pathCount = 0;
   float transmissionScale = 1;
-  float rayFactor = 1;
+  float rayFactor = 1;  // what the object that the ray came through has left of the light
   Rect bandRect;
   InsideList insideList;   // before the surface
   InsideList crossedList;  // behind it
   float inheritedIndex = 1;
-  float rayWeight = 1;
-  Color3 rayWeightColor{1, 1, 1};
+  float rayWeight = 1;             // the share that the ray has in the picture: weak ones end
+  Color3 rayWeightColor{1, 1, 1};  // the same by colour
 };
 static_assert(offsetof(ShadingSampleRec, surfacePoint) - offsetof(ShadingSampleRec, point) == 72 &&
               offsetof(ShadingSampleRec, eye) - offsetof(ShadingSampleRec, point) == 196 &&

@@ -5,7 +5,7 @@
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/rounding.h"
 #include "engine/runtime/vector_math.h"
-#include "engine/scene/light_record.h"
+#include "engine/scene/light_answers.h"
 #include "engine/shading/illumination.h"
 #include "engine/surfaces/facet_sample.h"
 #include "engine/surfaces/surface_passes.h"
@@ -60,12 +60,7 @@ static void SetSurface(ShadingSampleRec& sample, GroupRec& group, FacetRec& face
   sample.specularCutoff = group.highlightCutoff;
   sample.ambientMinimum = frame.environment.ambient;
   sample.ambientLight = frame.environment.ambientTotal;
-}
-
-// Facets move in memory after this, and others take their places: what lights remember of a facet would
-// answer for the wrong one.
-static void MakeLightsForget() {
-  for (LightRec* light = lights.first; light; light = light->next) light->sample.facet = nullptr;
+  sample.lightAnswers = lights.answers;
 }
 
 static ColorARGB ResultBytes(const ShadingSampleRec& sample) {
@@ -88,8 +83,8 @@ void ClcsFlatShadeFacet(GroupRec& group, FacetRec& facet) {
   SetPosition(sample, Centre(facet));
   SetSurface(sample, group, facet, material);
   if (lit) {
+    ForgetLightAnswers(sample);  // facets move in memory after this, and others take their places
     IlluminateSample(sample);
-    MakeLightsForget();
   } else {
     sample.alpha = material.alpha;
     sample.color = material.surface;

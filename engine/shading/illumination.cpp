@@ -15,11 +15,11 @@ namespace engine {
 void AskLights(ShadingSampleRec& sample) {
   if (sample.material->flags & kMaterialOpacityApplied) ApplyTransparencyFalloff(sample);
   const float opacity = sample.opacity, materialOpacity = sample.material->opacity;
-  for (LightRec* light = lights.first; light; light = light->next) {
-    if (!LightContribution(sample, *light, sample.normal) || !light->map || light->sample.mapApplied)
-      continue;
-    ApplyLightMap(sample, *light);
-    light->sample.mapApplied = true;
+  for (const LightRec* light = lights.first; light; light = light->next) {
+    if (!LightContribution(sample, *light, sample.normal) || !light->map) continue;
+    bool& mapApplied = AnswerOf(sample, *light).mapApplied;
+    if (!mapApplied) ApplyLightMap(sample, *light);
+    mapApplied = true;
   }
   if (sample.opacity == opacity && sample.material->opacity == materialOpacity) return;
   sample.opacity /= materialOpacity;  // which it holds already
@@ -63,7 +63,7 @@ static LightSums SumLights(const ShadingSampleRec& sample) {
   LightSums sums;
   sums.specular = sample.specularSum;
   for (const LightRec* light = lights.first; light; light = light->next) {
-    const LightSampleState& state = light->sample;
+    const LightSampleState& state = AnswerOf(sample, *light);
     if (!state.lit) continue;
     const Color3 color = state.color * state.factor;
     if (surface.shines && state.cosine > 0 && !(light->flags & kLightNoSpecular)) {

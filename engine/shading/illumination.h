@@ -6,7 +6,7 @@
 namespace engine {
 
 void PrepareSampleLighting(ShadingSampleRec& sample);
-void AskLights(ShadingSampleRec& sample);  // each light keeps what it gives the sample, in `LightRec::sample`
+void AskLights(ShadingSampleRec& sample);  // what each light gives is in `AnswerOf`
 void IlluminateSample(ShadingSampleRec& sample);
 
 // From the material's transparency; false when nothing of the surface is left.

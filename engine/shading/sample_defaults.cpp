@@ -5,6 +5,7 @@
 #include "engine/raytracing/inside_lists.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/scene/group_records.h"
+#include "engine/scene/light_record.h"
 
 namespace engine {
 
@@ -20,6 +21,7 @@ void SetSampleDefaults(ShadingSampleRec& sample) {
   sample.projection[3] = float(projection.offsetY);
   sample.perspective = projection.perspective;
   sample.environmentIndex = sample.mediumIndex = sample.inheritedIndex = index;
+  sample.lightAnswers = lights.answers;
   RaytInitInsideLists(sample);
 }
 

@@ -13,7 +13,7 @@ using plugin_protocol::ShaderCallRecord;
 bool GathersLight() { return frame.pass.indirectLight || frame.pass.Gathers(); }
 
 // Where shadow rays ask a shader how much light it lets through, it must not send rays itself.
-bool MaySendRays() { return shaderHost.sample && shaderHost.sample->secondaryFlag != 0; }
+bool MaySendRays() { return shaderHost.sample && shaderHost.sample->shadersMayAsk; }
 
 // ---- Light ----
 
@@ -24,9 +24,11 @@ struct LightAnswer {
   Color3 color;
 };
 
-LightAnswer AskLight(LightRec& light) {
+LightAnswer AskLight(const LightRec& light) {
+  // It has no place among the sample's answers.
+  if (&light == &shaderHost.noLight) return {.cosine = 0, .direction = {}, .color = {}};
   ShadingSampleRec& sample = *shaderHost.sample;
-  const LightSampleState& state = light.sample;
+  const LightSampleState& state = AnswerOf(sample, light);
   LightAnswer answer;
   answer.lit = LightContribution(sample, light, sample.normal);
   answer.cosine = state.cosine;

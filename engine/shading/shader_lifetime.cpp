@@ -14,6 +14,7 @@ using plugin_protocol::ShaderTransform;
 ShadingSampleRec* NoSample(GroupRec& group) {
   shaderHost.noSample.group = &group;
   shaderHost.noSample.material = &group.material;
+  shaderHost.noSample.lightAnswers = lights.answers;
   return &shaderHost.noSample;
 }
 

@@ -36,10 +36,7 @@ void ShadeHit(benchmark::State& state) {
   light.color = {1, 1, 1};
   light.flags2 = 1 << 6;
   lights.first = &light;
-  for (auto _ : state) {
-    RaytShadeHit(hit.ray());
-    light.sample.facet = nullptr;
-  }
+  for (auto _ : state) RaytShadeHit(hit.ray());
 }
 BENCHMARK(ShadeHit);
 

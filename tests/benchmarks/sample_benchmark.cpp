@@ -2,9 +2,9 @@
 
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/gamma_tables.h"
-#include "engine/scene/light_record.h"
 #include "engine/shading/facet_preparation.h"
 #include "engine/shading/sample_shading.h"
+#include "tests/support/light_answers.h"
 
 using namespace engine;
 
@@ -39,6 +39,7 @@ static void ShadeSamples(benchmark::State& state) {
     light[i].position = {i * 100.0, 0, 5};
     light[i].color = {0.5f, 0.5f, 0.5f};
     light[i].flags2 = 1 << 6;
+    light[i].number = uint32_t(i);
     light[i].next = lights.first;
     lights.first = &light[i];
   }
@@ -46,6 +47,7 @@ static void ShadeSamples(benchmark::State& state) {
   BandRec band;
   band.facet = &facet;
   band.sample.material = &band.material;
+  band.sample.lightAnswers = test_support::MakeRoomForLightAnswers();
   PrepareFacetShading(band);
   int32_t column = 0;
   for (auto _ : state) {

@@ -44,7 +44,7 @@ static void CastShadowRays(benchmark::State& state) {
     sample.facet = facets[i];
     const Point &a = sample.facet->vertex[0]->InSpace(), &b = sample.facet->vertex[2]->InSpace();
     sample.surfacePoint = {(a.x + b.x) / 2, (a.y + b.y) / 2, (a.z + b.z) / 2};
-    light.sample.color = {1, 1, 1};
+    AnswerOf(sample, light).color = {1, 1, 1};
     lit += RaytShadowTest(sample, light);
     if (++i == facets.size()) i = 0;
   }

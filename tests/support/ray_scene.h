@@ -18,6 +18,7 @@
 #include "engine/scene/light_record.h"
 #include "engine/scene/record_stores.h"
 #include "engine/surfaces/surface_passes.h"
+#include "tests/support/light_answers.h"
 
 namespace test_support {
 
@@ -46,6 +47,7 @@ class RayScene {
     std::copy(std::begin(engine::tables.ByteFractionTable), std::end(engine::tables.ByteFractionTable),
               engine::gammaTables.mapDecode);
     Forget();
+    MakeRoomForLightAnswers();
   }
   ~RayScene() {
     Forget();

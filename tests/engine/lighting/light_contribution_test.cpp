@@ -18,7 +18,7 @@ bool IsLit(LitSurface& surface, LightRec& light) {
 
 float FactorAt(LitSurface& surface, LightRec& light, double distance) {
   light.position = {0, 0, 1 - distance};
-  return IsLit(surface, light) ? light.sample.factor : 0;
+  return IsLit(surface, light) ? AnswerOf(surface.sample, light).factor : 0;
 }
 
 TEST(LightContribution, FallsOffWithTheDistance) {
@@ -68,7 +68,7 @@ TEST(LightContribution, SpotsShineInTheirCone) {
     light.outerCosine = 0.7f;
     const auto factorAt = [&](float cosine) {
       light.direction = {std::sqrt(1 - cosine * cosine), 0, -cosine};  // back from where it shines
-      return IsLit(surface, light) ? light.sample.factor : 0;
+      return IsLit(surface, light) ? AnswerOf(surface.sample, light).factor : 0;
     };
     EXPECT_EQ(factorAt(0.95f), 1);
     EXPECT_NEAR(factorAt(0.8f), test.expected, 1e-5);
@@ -86,7 +86,7 @@ TEST(LightContribution, LinesShineFromTheirNearestPoint) {
   const auto slopeAt = [&](double x) {  // of the way to the light
     surface.sample.point.x = x;
     EXPECT_TRUE(IsLit(surface, light));
-    return light.sample.direction.x / -light.sample.direction.z;
+    return AnswerOf(surface.sample, light).direction.x / -AnswerOf(surface.sample, light).direction.z;
   };
   EXPECT_NEAR(slopeAt(0), 0, 1e-6);
   EXPECT_NEAR(slopeAt(5), 0, 1e-6);
@@ -150,13 +150,13 @@ TEST(LightContribution, AnswersTheSameQuestionFromMemory) {
   EXPECT_TRUE(ask(kFeatureTranslucency));
   light.position.z = -1;  // would be in front, if it were looked at
   EXPECT_FALSE(ask(0));
-  EXPECT_FLOAT_EQ(light.sample.cosine, -1);
+  EXPECT_FLOAT_EQ(AnswerOf(surface.sample, light).cosine, -1);
   ++sample.sampleRow;
   EXPECT_TRUE(ask(0));
   light.position.z = 3;
   EXPECT_TRUE(ask(0));
   EXPECT_TRUE(ask(kFeatureTranslucency));  // a wider question is a new one
-  EXPECT_FLOAT_EQ(light.sample.cosine, -1);
+  EXPECT_FLOAT_EQ(AnswerOf(surface.sample, light).cosine, -1);
 }
 
 TEST(Fog, ClosesByItsCurve) {

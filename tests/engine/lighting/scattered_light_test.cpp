@@ -56,7 +56,7 @@ TEST(ScatteredLight, LeavesTheSurfaceEvenly) {
     sample.normal = {0, 0, test.isBehind ? -1.f : 1.f};
 
     EXPECT_EQ(LightContribution(sample, light, sample.normal), !test.isBehind);
-    EXPECT_FLOAT_EQ(light.sample.lit ? light.sample.color.red : 0, test.direct);
+    EXPECT_FLOAT_EQ(AnswerOf(sample, light).lit ? AnswerOf(sample, light).color.red : 0, test.direct);
     EXPECT_FLOAT_EQ(sample.ambientLight.red, test.even / 2);
     EXPECT_FLOAT_EQ(sample.ambientLight.green, test.even);  // the surface takes half of it away again
     EXPECT_EQ(sample.ambientLight.blue, 0);

@@ -7,6 +7,7 @@
 
 #include "engine/maps/light_maps.h"
 #include "engine/runtime/vector_math.h"
+#include "engine/scene/light_answers.h"
 #include "tests/support/mapped_sample.h"
 
 namespace engine {
@@ -149,8 +150,9 @@ struct SlideSample : MappedSample {
     sample.lightSlots = slots;
     light.map = &layer;
     light.mapSlot = 1;
-    light.sample.color = {1, 1, 1};
-    light.sample.lit = 1;
+    sample.lightAnswers = &answer;
+    answer.color = {1, 1, 1};
+    answer.lit = 1;
   }
   void Project() {
     SampleLightMap(sample, light);
@@ -158,27 +160,28 @@ struct SlideSample : MappedSample {
   }
   AlphaColor slots[2];
   LightRec light;
+  LightSampleState answer;
 };
 
 TEST(LightMap, TintsTheLight) {
   SlideSample slide({1, {0, 0.5f, 0}});
   slide.Project();
-  ExpectNear(slide.light.sample.color, {0, 0.5f, 0}, 1e-4f);
-  EXPECT_EQ(slide.light.sample.lit, 1u);
+  ExpectNear(slide.answer.color, {0, 0.5f, 0}, 1e-4f);
+  EXPECT_EQ(slide.answer.lit, 1u);
 
   slide.layer.point.x = 100;  // beside the slide it is dark
   slide.Project();
-  EXPECT_EQ(slide.light.sample.lit, 0u);
+  EXPECT_EQ(slide.answer.lit, 0u);
 }
 
 TEST(LightMap, PaintsTheSurfaceInPlaceOfLightingIt) {
   SlideSample slide({1, {1, 0, 0}});
   slide.layer.target = kTargetSurface;
   slide.material.surface = {0, 1, 0};
-  slide.light.sample.factor = 0.25f;  // far from the light
+  slide.answer.factor = 0.25f;  // far from the light
   slide.Project();
   ExpectNear(slide.material.surface, {0.25f, 0.75f, 0}, 1e-4f);
-  EXPECT_EQ(slide.light.sample.lit, 0u);
+  EXPECT_EQ(slide.answer.lit, 0u);
 }
 
 }  // namespace

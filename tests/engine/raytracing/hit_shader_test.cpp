@@ -67,7 +67,7 @@ TEST(HitShaders, LetLightThroughWhileTheyAskForIt) {
   scene.sample.flags = kFeatureShadows;
 
   for (const float coverage : {0.f, 1.f}) {
-    light.sample = {};
+    AnswerOf(scene.sample, light) = {};
     scene.shader.calls = 0;
     int32_t isLit = 0;
     scene.shader.shade = [&](ShaderCallRecord& call) {
@@ -113,7 +113,7 @@ TEST(HitShaders, LeaveWhatLightsHaveAnswered) {
       return color;
     };
     test_support::ExpectColor(ask(), {1, 1, 1});
-    light.sample.color = {1, 0.5f, 0};
+    AnswerOf(scene.sample, light).color = {1, 0.5f, 0};
     float seen[3];
     call.trace(seen, nullptr, 0, 0, 4, 0, 0, 1);
     EXPECT_GT(seen[0], 0.5f);

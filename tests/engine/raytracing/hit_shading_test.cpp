@@ -62,6 +62,21 @@ TEST_F(HitShading, AllRaysOfASampleFindTheLightWhereTheyHit) {
   }
 }
 
+// Part of the light goes round through the surface, and has to come along with the answer to each ray.
+TEST_F(HitShading, TheSameRayFindsTheSameLightAgain) {
+  GroupRec& body = AddWall();
+  body.featureFlags |= kFeatureVolume | kFeatureShadows;
+  body.material.surface = {1, 1, 1};
+  body.material.volumeTransmission = body.material.scattering = 0.5f;
+  body.material.volumeScale = body.material.scatteringDepth = 1;
+  AddLight({0, 0, 1});
+  light.flags = kLightRayTracedShadows;
+  light.flags2 |= kLightTranslucency;
+  const Color3 first = ColorTowards(0);
+  EXPECT_GT(first.red, 0.9f);
+  ExpectColor(ColorTowards(0), first);
+}
+
 TEST_F(HitShading, AFlatFacetKeepsTheColorThatItWasGiven) {
   GroupRec& wall = AddWall();
   AddLight({0, 0, 1});

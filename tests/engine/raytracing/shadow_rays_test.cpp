@@ -47,8 +47,8 @@ class ShadowRays : public testing::Test {
   Color3 LightAt(double x, double y = 0) {
     if (!rayTracer.contexts) scene.Prepare();
     sample.point = sample.surfacePoint = {x, y, 0};
-    light.sample.color = light.color;
-    return RaytShadowTest(sample, light) ? light.sample.color : Color3();
+    AnswerOf(sample, light).color = light.color;
+    return RaytShadowTest(sample, light) ? AnswerOf(sample, light).color : Color3();
   }
 
   test_support::RayScene scene;

@@ -7,6 +7,7 @@
 #include "engine/scene/group_records.h"
 #include "engine/scene/light_record.h"
 #include "engine/shading/illumination.h"
+#include "tests/support/light_answers.h"
 
 namespace engine {
 
@@ -22,6 +23,7 @@ struct LitSurface {
     frame = FrameState();
     run = RunState();
     lights = LightList();
+    sample.lightAnswers = test_support::MakeRoomForLightAnswers();
     group.flags = kGroupInPass;
     material.surface = material.ambientReflectance = material.diffuseFactors = material.specular = {1, 1, 1};
     sample.group = &group;
@@ -36,6 +38,7 @@ struct LitSurface {
   // Light positions are seen from the surface, with z towards the eye.
   LightRec& AddLight(double x, double y, double z) {
     LightRec& light = ownLights.emplace_back();
+    light.number = uint32_t(ownLights.size()) - 1;
     light.position = {x, y, 1 - z};
     light.color = {1, 1, 1};
     light.flags2 = 1 << 6;
@@ -44,7 +47,7 @@ struct LitSurface {
   }
 
   Color3 Illuminated() {
-    ++sample.sampleColumn;  // lights remember the last sample
+    ++sample.sampleColumn;  // it remembers the lights' last answers
     sample.color = {};
     IlluminateSample(sample);
     return sample.color;

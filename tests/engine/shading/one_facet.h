@@ -14,6 +14,7 @@
 #include "engine/shading/band_record.h"
 #include "engine/shading/facet_preparation.h"
 #include "engine/shading/sample_shading.h"
+#include "tests/support/light_answers.h"
 
 namespace engine {
 
@@ -51,6 +52,7 @@ class OneFacet : public testing::Test {
     band.facet = &facet;
     band.sampleRect = {0, 0, 64, 64, 64, 64};
     band.sample.material = &band.material;
+    band.sample.lightAnswers = test_support::MakeRoomForLightAnswers();
     SetCorners({{0, 0, kDepth}, {16, 0, kDepth}, {16, 16, kDepth}, {0, 16, kDepth}});
   }
   ~OneFacet() override { sampleTables = {}; }

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "engine/runtime/color_math.h"
+#include "engine/shading/shader_state.h"
 #include "tests/engine/shading/shader_of_test.h"
 #include "tests/support/ray_scene.h"
 
@@ -43,7 +44,6 @@ TEST(ShaderCallbacks, GiveTheLightThatTheIlluminationModelFinds) {
     for (int n = 0; n < 4; ++n) {
       LightRec& light = surface.AddLight(within(random), within(random), within(random));
       light.color = {std::fabs(within(random)), 0.5f, 1};
-      light.number = uint32_t(n);
     }
     LightRec& ranged = surface.ownLights[1];
     ranged.flags = kLightRange;
@@ -61,6 +61,30 @@ TEST(ShaderCallbacks, GiveTheLightThatTheIlluminationModelFinds) {
     EXPECT_NEAR(found.green, expected.green, 1e-5);
     EXPECT_NEAR(found.blue, expected.blue, 1e-5);
   }
+}
+
+// Shaders that go through the lights by themselves get a stand-in for those that their group excludes.
+TEST(ShaderCallbacks, ExcludedLightsLeaveTheOthersAlone) {
+  LitSurface surface;
+  surface.AddLight(0, 0, 2);
+  surface.AddLight(0, 0, 2);
+  uint8_t excluded[] = {0x40};  // light 1
+  surface.group.excludedLights = excluded;
+  ShaderOfTest shader(surface.group);
+  int lit = 0;
+  shader.shade = [&](ShaderCallRecord& call) {
+    void *cursor = nullptr, *light = nullptr;
+    LightCursorCallback(&cursor, &light);
+    while (cursor) {
+      LightCursorCallback(&cursor, &light);
+      lit += Illuminate(call, light).isLit;
+    }
+  };
+  AskLights(surface.sample);
+  ScalShadeSample(shader.record, surface.sample);
+  EXPECT_EQ(lit, 1);
+  IlluminateSample(surface.sample);
+  EXPECT_EQ(surface.sample.color.red, 1);
 }
 
 // The answers may go right into the call.
@@ -107,10 +131,10 @@ TEST(ShaderCallbacks, GiveNothingWhereShadersMustNotAsk) {
     EXPECT_EQ(color[0] + color[1] + color[2], 0);
     EXPECT_EQ(distance, 0);
   };
-  surface.sample.secondaryFlag = 0;
+  surface.sample.shadersMayAsk = false;
   ScalShadeHit(shader.record, surface.sample);
   EXPECT_EQ(found.red, 0.25f);
-  surface.sample.secondaryFlag = 1;
+  surface.sample.shadersMayAsk = true;
   frame.pass.gatherDepth = 1;
   ScalShadeHit(shader.record, surface.sample);
   EXPECT_EQ(found.red, 0);
