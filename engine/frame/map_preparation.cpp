@@ -11,8 +11,9 @@
 #include "engine/runtime/map_progress.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/light_record.h"
+#include "engine/shading/band_record.h"
+#include "engine/shading/map_vectors.h"
 #include "engine/shading/map_walk.h"
-#include "engine/shading/sample_neighbors.h"
 
 namespace engine {
 
@@ -84,62 +85,59 @@ static void OrderMaps(GroupRec& group) {
   *end = nullptr;
 }
 
-// How much the samples of a group note down about its maps.
+// How much a facet and its samples note down about maps, at most.
 struct MapCounts {
-  uint32_t interpolants = 0;
-  uint32_t neighborVectors = 0;
+  uint32_t vectors = 0;
+  uint32_t keptPlaces = 0;
+
+  void Add(MapVectors added, bool keepsPlace) {
+    vectors += added;
+    keptPlaces += keepsPlace;
+  }
 };
+
+static MapCounts CountLightMaps() {
+  MapCounts counts;
+  for (const LightRec* light = lights.firstMap; light; light = light->nextMap) {
+    counts.Add(MostVectorsOf(*light->map), KeepsPlace(*light->map, true));
+  }
+  return counts;
+}
 
 class CountingWalk {
  public:
-  explicit CountingWalk(const GroupRec& group) : group(group) {}
+  CountingWalk(const GroupRec& group, const MapCounts& lightMaps) : counts(lightMaps), group(group) {}
 
   void Texture(MapLayerRec& layer) {
     if (layer.flags & kLayerDropped) return;
     MakeFrames(layer, group);
-    Count(3 + (layer.flags & kLayerBumps ? kAxes : 0));
+    counts.Add(MostVectorsOf(layer), KeepsPlace(layer, true));
     ++frame.counters.textures;
   }
   void Reflection(const MapLayerRec& layer) {
     if (layer.flags & kLayerDropped) return;
-    Count(0);
-    if (layer.flags & kLayerNeighbors) wantsNormals = true;
+    counts.Add(kNoVectors, KeepsPlace(layer, true));
     ++frame.counters.reflections;
   }
-  void Gradients() { Count(0); }
-  void Finish() { Count(0); }
-  void Shader(const ShaderRec& shader) {
-    Count(3 + (shader.call.needFlags & kShaderBumps ? kAxes : 0));
-    if (shader.call.needFlags & kShaderReflectedNeighbors) wantsNormals = true;
-  }
+  void Gradients() {}
+  void Finish() {}
+  void Shader(const ShaderRec& shader) { counts.Add(VectorsOf(group, shader), KeepsPlace(shader, true)); }
 
-  MapCounts Result() const { return {counts.interpolants, counts.neighborVectors + wantsNormals}; }
+  MapCounts counts;
 
  private:
-  static constexpr uint32_t kAxes = 9;
-
-  void Count(uint32_t interpolants) {
-    counts.interpolants += interpolants;
-    ++counts.neighborVectors;
-  }
-
   const GroupRec& group;
-  MapCounts counts;
-  bool wantsNormals = RaysNeedNeighbors(group);
 };
 
 static void AllocSampleTables(const MapCounts& counts) {
   constexpr uint32_t kAlways = 3 + 4 + 3;  // normal, vertex colour, position in the previous frame
-  const uint32_t lightMaps = frame.counters.projectedMaps;
-  const uint64_t size = (kAlways + 3 * lightMaps + counts.interpolants) * sizeof(FacetInterpolant);
+  const uint64_t size = (kAlways + kVectorInterpolants * counts.vectors) * sizeof(FacetInterpolant);
   sampleTables.interpolants = static_cast<FacetInterpolant*>(EngineAlloc(size));
   if (!sampleTables.interpolants) return ReportOutOfMemory(kTag, 3, int64_t(size));
 
-  const uint32_t vectors = lightMaps + counts.neighborVectors;
-  if (vectors == 0) return;
   constexpr uint32_t kAlignment = alignof(NeighborCell);
   sampleTables.cellSize =
-      uint32_t(sizeof(NeighborCell) + vectors * sizeof(Vec3) + kAlignment - 1) & ~(kAlignment - 1);
+      uint32_t(sizeof(NeighborCell) + counts.keptPlaces * sizeof(Vec3) + kAlignment - 1) & ~(kAlignment - 1);
   const FrameSettings& settings = frame.settings;
   const uint64_t cellCount = uint64_t(settings.raster.sampleRect.width + settings.raster.samplesPerSide);
   const uint64_t cellBytes = cellCount * sampleTables.cellSize;
@@ -149,14 +147,14 @@ static void AllocSampleTables(const MapCounts& counts) {
 }
 
 void RfrmCountMaps() {
+  const MapCounts lightMaps = CountLightMaps();
   MapCounts most;
   for (GroupRec* group = groups.first; group; group = group->next) {
     OrderMaps(*group);
-    CountingWalk walk(*group);
+    CountingWalk walk(*group, lightMaps);
     WalkMaps(*group, walk);
-    const MapCounts counts = walk.Result();
-    most.interpolants = std::max(most.interpolants, counts.interpolants);
-    most.neighborVectors = std::max(most.neighborVectors, counts.neighborVectors);
+    most.vectors = std::max(most.vectors, walk.counts.vectors);
+    most.keptPlaces = std::max(most.keptPlaces, walk.counts.keptPlaces);
   }
   AllocSampleTables(most);
 }

@@ -31,11 +31,11 @@ bool IsSamePlace(const Point& a, const Point& b) {
   return PointDot(way, way) < kSquaredDistance;
 }
 
-void AverageRun(const SortedVertex* run, uint32_t count, const int32_t* motionPlace) {
+void AverageRun(const SortedVertex* vertices, uint32_t count, const int32_t* motionPlace) {
   Point position;
   Vec3 motion;
   for (uint32_t i = 0; i < count; ++i) {
-    const VertexRec& vertex = *run[i].vertex;
+    const VertexRec& vertex = *vertices[i].vertex;
     position.x += vertex.position.x, position.y += vertex.position.y, position.z += vertex.position.z;
     if (!motionPlace) continue;
     const Vec3& moved = vertex.At<Vec3>(*motionPlace);
@@ -45,8 +45,8 @@ void AverageRun(const SortedVertex* run, uint32_t count, const int32_t* motionPl
   const auto divisor = float(count);
   motion = {motion.x / divisor, motion.y / divisor, motion.z / divisor};
   for (uint32_t i = 0; i < count; ++i) {
-    run[i].vertex->position = position;
-    if (motionPlace) run[i].vertex->At<Vec3>(*motionPlace) = motion;
+    vertices[i].vertex->position = position;
+    if (motionPlace) vertices[i].vertex->At<Vec3>(*motionPlace) = motion;
   }
 }
 

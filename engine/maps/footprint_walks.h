@@ -84,8 +84,8 @@ Floats SumExactly(const CoveredTexels& columns, const CoveredTexels& rows, Block
     const auto next = [&](int32_t x) {
       texel += step;
       if (left == 0) [[unlikely]] {
-        const TexelBlock run = blockAt(x, y);
-        texel = run.first, step = run.step, left = run.columns;
+        const TexelBlock following = blockAt(x, y);
+        texel = following.first, step = following.step, left = following.columns;
         block.rows = 0;  // its page may have had to make room
       }
       --left;

@@ -53,18 +53,18 @@ void MapLayerFootprint(MapLayerRec& layer) {
 
 // ---- Projection ----
 
-static void ProjectPoint(MapLayerRec& layer, int32_t projection, const Matrix3f* frame) {
-  if (!frame) return TrtnProjectPoint(layer, projection, layer.point);
+static void ProjectPoint(MapLayerRec& layer, int32_t projection, const Matrix3f* axes) {
+  if (!axes) return TrtnProjectPoint(layer, projection, layer.point);
   TangentFrame tangents{layer.tangent, layer.bitangent};
-  TrtnProjectFootprint(layer, projection, *frame, layer.point, tangents);
+  TrtnProjectFootprint(layer, projection, *axes, layer.point, tangents);
   layer.tangent = tangents.tangent;
   layer.bitangent = tangents.bitangent;
 }
 
-static void ProjectSample(MapLayerRec& layer, bool left, bool up, const Matrix3f* frame) {
+static void ProjectSample(MapLayerRec& layer, bool left, bool up, const Matrix3f* axes) {
   const int32_t projection = ProjectionOf(layer);
   const bool isProjected = layer.flags & kLayerProjected;
-  if (!isProjected) ProjectPoint(layer, projection, frame);
+  if (!isProjected) ProjectPoint(layer, projection, axes);
   if (!(layer.flags & kLayerNeighbors)) {
     layer.footprint[0] = layer.footprint[1] = layer.filterSize;
     return;
@@ -176,19 +176,19 @@ static void EvaluateMapLayer(ShadingSampleRec& sample, float depthStep) {
   ApplyMapToMaterial(sample, sample.mapResult, layer.target);
 }
 
-void SampleTextureMap(ShadingSampleRec& sample, bool left, bool up, const Matrix3f* frame) {
+void SampleTextureMap(ShadingSampleRec& sample, bool left, bool up, const Matrix3f* axes) {
   MapLayerRec& layer = *sample.currentLayer;
-  ProjectSample(layer, left, up, frame);  // also where the layer has faded: its neighbours ask for the point
+  ProjectSample(layer, left, up, axes);  // also where the layer has faded: its neighbours ask for the point
   if (ResetAmount(layer, sample)) EvaluateMapLayer(sample, DepthStep(layer));
 }
 
 // A hit has no neighbours; those in the layer are an earlier sample's. Seen directly they lie so near that
 // the layer's ends are almost sharp.
-void SampleTextureMapAtHit(ShadingSampleRec& sample, int32_t projection, const Matrix3f* frame) {
+void SampleTextureMapAtHit(ShadingSampleRec& sample, int32_t projection, const Matrix3f* axes) {
   MapLayerRec& layer = *sample.currentLayer;
   layer.point = TransformPoint(layer.point, layer.transform);
   if (!ResetAmount(layer, sample)) return;
-  ProjectPoint(layer, projection, frame);
+  ProjectPoint(layer, projection, axes);
   layer.footprint[0] = layer.footprint[1] = layer.filterSize;
   EvaluateMapLayer(sample, layer.flags & kLayerNeighbors ? 0 : layer.filterSize);
 }

@@ -7,9 +7,9 @@
 // layer's frame into the layer's point; `left` and `up` say that they did so for the neighbours too.
 namespace engine {
 
-// With a frame the surface's tangents are found as well, for bump maps.
-void SampleTextureMap(ShadingSampleRec& sample, bool left, bool up, const Matrix3f* frame);
-void SampleTextureMapAtHit(ShadingSampleRec& sample, int32_t projection, const Matrix3f* frame);
+// With axes the surface's tangents are found as well, for bump maps.
+void SampleTextureMap(ShadingSampleRec& sample, bool left, bool up, const Matrix3f* axes);
+void SampleTextureMapAtHit(ShadingSampleRec& sample, int32_t projection, const Matrix3f* axes);
 float SampleDisplacementMap(const MapLayerRec& layer);
 
 void ProjectMapLayer(MapLayerRec& layer, bool left, bool up);

@@ -86,7 +86,7 @@ CachedMapRec* TrtnNewCachedMap(const MapKey& key) {
 }
 
 void TrtnFreeCachedMap(CachedMapRec* map) {
-  const uint32_t pageCount = map->run ? map->run->pageCount / map->faceCount : 0;
+  const uint32_t pageCount = map->pageRun ? map->pageRun->pageCount / map->faceCount : 0;
   for (int face = 0; face < CachedMapRec::kMaximumFaces; ++face) {
     PageDesc* pages = map->pages[face];
     for (uint32_t i = 0; pages && i < pageCount; ++i) {
@@ -95,7 +95,7 @@ void TrtnFreeCachedMap(CachedMapRec* map) {
     CacheFree(pages);
     CacheFree(map->palettes[face]);
   }
-  if (map->run) CacbFreeRun(map->run);
+  if (map->pageRun) CacbFreeRun(map->pageRun);
   pageDirectory.maps.Remove(map);
   CacheFree(map);
 }

@@ -32,7 +32,7 @@ struct CachedMapRec : MapKey {
   static constexpr int kMaximumFaces = 6;
 
   CachedMapRec *previous = nullptr, *next = nullptr;
-  PageRun* run = nullptr;                    // none until the image has been read
+  PageRun* pageRun = nullptr;                // none until the image has been read
   Rect imageRect;                            // at (0, 0)
   PageDesc* pages[kMaximumFaces] = {};       // blocks of the cache heap, as are the palettes
   AlphaColor* palettes[kMaximumFaces] = {};  // depth 8: 256 entries each

@@ -65,7 +65,7 @@ static void FitCrop(MapImageRec& image) {
 bool TrtnFillMapImage(MapImageRec& image) {
   if (!image.cachedMap) return false;
   const CachedMapRec& map = *image.cachedMap;
-  const bool isNew = !map.run;
+  const bool isNew = !map.pageRun;
   if (isNew) ReadMap(image);
   TrtnCloseMapFiles(image);
 

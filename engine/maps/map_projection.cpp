@@ -112,11 +112,11 @@ static TangentFrame LayerTangents(int32_t projection, const Vec3& point, float u
   return {Scaled(axes.u, uSign), Scaled(axes.v, vSign)};
 }
 
-void TrtnProjectFootprint(const MapLayerRec& layer, int32_t projection, const Matrix3f& frame, Vec3& point,
+void TrtnProjectFootprint(const MapLayerRec& layer, int32_t projection, const Matrix3f& axes, Vec3& point,
                           TangentFrame& tangents) {
   const float uSign = layer.scale.x < 0 ? -1 : 1, vSign = layer.scale.y < 0 ? 1 : -1;
   const TangentFrame own = LayerTangents(projection, point, uSign, vSign);
-  tangents = {TurnVector(own.tangent, frame), TurnVector(own.bitangent, frame)};
+  tangents = {TurnVector(own.tangent, axes), TurnVector(own.bitangent, axes)};
   TrtnProjectPoint(layer, projection, point);
 }
 
@@ -135,9 +135,9 @@ static Vec3 OutwardDirection(int32_t projection, const Vec3& point) {
 }
 
 // On the sides of the cube u runs the other way than in textures, as on the opposite side.
-void TrtnProjectVertices(const MapLayerRec& layer, int32_t projection, const Matrix3f& frame, Vec3& point,
+void TrtnProjectVertices(const MapLayerRec& layer, int32_t projection, const Matrix3f& axes, Vec3& point,
                          Vec3& direction) {
-  direction = TurnVector(OutwardDirection(projection, point), frame);
+  direction = TurnVector(OutwardDirection(projection, point), axes);
   TrtnProjectPoint(layer, IsCubeSide(projection) ? OppositeSide(projection) : projection, point);
 }
 

@@ -43,10 +43,10 @@ inline float PerspectiveRatio(float value, float depth) {
 }
 
 void TrtnProjectPoint(const MapLayerRec& layer, int32_t projection, Vec3& point);
-void TrtnProjectFootprint(const MapLayerRec& layer, int32_t projection, const Matrix3f& frame, Vec3& point,
+void TrtnProjectFootprint(const MapLayerRec& layer, int32_t projection, const Matrix3f& axes, Vec3& point,
                           TangentFrame& tangents);
 // The direction is that in which a displacement map moves the point.
-void TrtnProjectVertices(const MapLayerRec& layer, int32_t projection, const Matrix3f& frame, Vec3& point,
+void TrtnProjectVertices(const MapLayerRec& layer, int32_t projection, const Matrix3f& axes, Vec3& point,
                          Vec3& direction);
 
 }  // namespace engine

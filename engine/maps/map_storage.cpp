@@ -25,12 +25,13 @@ void AllocMapPages(CachedMapRec& map, int32_t width, int32_t height, int32_t err
   SetRect(map.imageRect, 0, 0, width, height);
   map.tilesAcross = uint32_t(across);
   if (pageCount > UINT32_MAX) return ReportOutOfMemory(moduleTag, errorNumber, size);
-  map.run = CacbAllocRun(uint32_t(pageCount));
+  map.pageRun = CacbAllocRun(uint32_t(pageCount));
   for (uint32_t face = 0; face < map.faceCount && !errors.AbortFlag; ++face) {
     map.pages[face] = static_cast<PageDesc*>(CacheAlloc(size));
     if (!map.pages[face]) return ReportOutOfMemory(moduleTag, errorNumber, size);
     std::uninitialized_default_construct_n(map.pages[face], pagesOfFace);
-    CacbInitPageRun(map.pages[face], map.run->offset + face * pagesOfFace * kPageSize, uint32_t(pagesOfFace));
+    CacbInitPageRun(map.pages[face], map.pageRun->offset + face * pagesOfFace * kPageSize,
+                    uint32_t(pagesOfFace));
   }
 }
 

@@ -15,40 +15,40 @@ ColorARGB NativeFrame::Background() const {
 }
 
 // Only the first entries can be of use.
-static void ReadPalette(FileSpec* file, NativeFrame& frame) {
+static void ReadPalette(FileSpec* file, NativeFrame& picture) {
   constexpr int64_t kColorSize = 3;
-  const int32_t kept = std::min<int32_t>(frame.info.paletteCount, std::size(frame.palette));
+  const int32_t kept = std::min<int32_t>(picture.info.paletteCount, std::size(picture.palette));
   for (int32_t i = 0; i < kept; ++i) {
-    ColorARGB& color = frame.palette[i];
+    ColorARGB& color = picture.palette[i];
     color.alpha = 255;
     for (uint8_t* channel : {&color.red, &color.green, &color.blue}) *channel = BfioReadByte(file);
   }
-  BfioSkip(file, (frame.info.paletteCount - kept) * kColorSize);
+  BfioSkip(file, (picture.info.paletteCount - kept) * kColorSize);
 }
 
 NativeFrame ReadNativeFrame(FileSpec* file) {
-  NativeFrame frame;
-  frame.info = ReadImageInfo(file);
-  const Rect16& rect = frame.info.frameRect;
-  frame.width = rect.right - rect.left;
-  frame.height = rect.bottom - rect.top;
-  ReadPalette(file, frame);
-  if (errors.AbortFlag) return frame;
-  frame.end = BfioTell(file) + frame.info.bodyLength;
-  file->buffer->run.count = frame.info.runLengthCoded ? 0 : INT32_MAX;
-  return frame;
+  NativeFrame picture;
+  picture.info = ReadImageInfo(file);
+  const Rect16& rect = picture.info.frameRect;
+  picture.width = rect.right - rect.left;
+  picture.height = rect.bottom - rect.top;
+  ReadPalette(file, picture);
+  if (errors.AbortFlag) return picture;
+  picture.end = BfioTell(file) + picture.info.bodyLength;
+  file->buffer->run.count = picture.info.runLengthCoded ? 0 : INT32_MAX;
+  return picture;
 }
 
 // ---- Rows ----
 
 // Each row begins with a new byte, from its high bits on.
-void ReadNativeIndexes(FileSpec* file, const NativeFrame& frame, uint32_t* row) {
-  const int32_t bits = frame.info.depth, perByte = 8 / bits,
-                byteCount = (frame.width + perByte - 1) / perByte;
+void ReadNativeIndexes(FileSpec* file, const NativeFrame& picture, uint32_t* row) {
+  const int32_t bits = picture.info.depth, perByte = 8 / bits,
+                byteCount = (picture.width + perByte - 1) / perByte;
   ReadRuns8(file, row, byteCount);
   if (bits == 8) return;
   const uint32_t mask = (1u << bits) - 1;
-  for (int32_t i = frame.width - 1; i >= 0; --i) {  // from the end, since the bytes lie at the row's start
+  for (int32_t i = picture.width - 1; i >= 0; --i) {  // from the end, since the bytes lie at the row's start
     row[i] = row[i / perByte] >> (8 - bits * (i % perByte + 1)) & mask;
   }
 }
@@ -59,20 +59,20 @@ static uint32_t Widen16(uint32_t value) {
   return 255 | channels << 3 | (channels >> 2 & 0x07070700);
 }
 
-void ReadNativeRow(FileSpec* file, const NativeFrame& frame, bool overBackground, uint32_t* row) {
-  const auto convert = [=, end = row + frame.width](auto wordOf) { std::transform(row, end, row, wordOf); };
-  if (frame.IsIndexed()) {
-    ReadNativeIndexes(file, frame, row);
-    convert([&](uint32_t index) { return WordOfColor(frame.palette[index]); });
-  } else if (frame.BitsPerPixel() == 16) {
-    ReadRuns16(file, row, frame.width);
+void ReadNativeRow(FileSpec* file, const NativeFrame& picture, bool overBackground, uint32_t* row) {
+  const auto convert = [=, end = row + picture.width](auto wordOf) { std::transform(row, end, row, wordOf); };
+  if (picture.IsIndexed()) {
+    ReadNativeIndexes(file, picture, row);
+    convert([&](uint32_t index) { return WordOfColor(picture.palette[index]); });
+  } else if (picture.BitsPerPixel() == 16) {
+    ReadRuns16(file, row, picture.width);
     convert(Widen16);
-  } else if (frame.BitsPerPixel() == 24) {
-    ReadRuns24(file, row, frame.width);
+  } else if (picture.BitsPerPixel() == 24) {
+    ReadRuns24(file, row, picture.width);
   } else {
-    ReadRuns32(file, row, frame.width);
+    ReadRuns32(file, row, picture.width);
     if (!overBackground) return;
-    convert([background = frame.Background()](uint32_t word) {
+    convert([background = picture.Background()](uint32_t word) {
       return WordOfColor(PutOverBackground(ColorOfWord(word), background));
     });
   }

@@ -20,10 +20,10 @@ struct NativeFrame {
 NativeFrame ReadNativeFrame(FileSpec* file);  // up to its rows
 
 // The next row of a palette's indexes.
-void ReadNativeIndexes(FileSpec* file, const NativeFrame& frame, uint32_t* row);
+void ReadNativeIndexes(FileSpec* file, const NativeFrame& picture, uint32_t* row);
 
 // The next row as colour words, opaque except those of 32 bits; these go over the frame's background when the
 // caller wants that.
-void ReadNativeRow(FileSpec* file, const NativeFrame& frame, bool overBackground, uint32_t* row);
+void ReadNativeRow(FileSpec* file, const NativeFrame& picture, bool overBackground, uint32_t* row);
 
 }  // namespace engine

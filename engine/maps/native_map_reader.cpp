@@ -33,10 +33,10 @@ void CheckAll(std::initializer_list<HeaderCheck> checks, const FileSpec* file) {
   }
 }
 
-void CheckHeader(const NativeFrame& frame, const FileSpec* file) {
-  const ImageInfoRec& info = frame.info;
-  const bool hasTexels = frame.width > 0 && frame.height > 0;
-  CheckAll({{info.runLengthCoded <= 1, 11, info.runLengthCoded}, {hasTexels, 23, frame.width}}, file);
+void CheckHeader(const NativeFrame& picture, const FileSpec* file) {
+  const ImageInfoRec& info = picture.info;
+  const bool hasTexels = picture.width > 0 && picture.height > 0;
+  CheckAll({{info.runLengthCoded <= 1, 11, info.runLengthCoded}, {hasTexels, 23, picture.width}}, file);
   switch (info.depth) {
     case 1:
     case 2:
@@ -73,64 +73,65 @@ AlphaColor DecodeOpaque(ColorARGB opaque) {
   return {decode[color.alpha], {decode[color.red], decode[color.green], decode[color.blue]}};
 }
 
-void AllocMap(CachedMapRec& map, const NativeFrame& frame, MapPart part) {
-  map.background = DecodeOpaque(frame.Background());
-  map.opaque = part == MapPart::image && frame.BitsPerPixel() <= 24;
-  map.depthCode = part == MapPart::image && frame.IsIndexed() ? 8 : 32;
-  AllocMapPages(map, frame.width, frame.height, 18);
+void AllocMap(CachedMapRec& map, const NativeFrame& picture, MapPart part) {
+  map.background = DecodeOpaque(picture.Background());
+  map.opaque = part == MapPart::image && picture.BitsPerPixel() <= 24;
+  map.depthCode = part == MapPart::image && picture.IsIndexed() ? 8 : 32;
+  AllocMapPages(map, picture.width, picture.height, 18);
 }
 
 // For the indexes of one face.
-void SetPalette(AlphaColor*& palette, const NativeFrame& frame) {
-  constexpr uint64_t kSize = sizeof(AlphaColor) * std::size(decltype(frame.palette){});
+void SetPalette(AlphaColor*& palette, const NativeFrame& picture) {
+  constexpr uint64_t kSize = sizeof(AlphaColor) * std::size(decltype(picture.palette){});
   palette = static_cast<AlphaColor*>(CacheAlloc(kSize));
   if (!palette) return ReportOutOfMemory(kModule, 19, kSize);
-  std::ranges::transform(frame.palette, palette, DecodeOpaque);
+  std::ranges::transform(picture.palette, palette, DecodeOpaque);
 }
 
 // ---- Rows ----
 
-void TrtnConvertIndexedToIndex(FileSpec* file, const NativeFrame& frame, uint32_t* row) {
-  ReadNativeIndexes(file, frame, row);
+void TrtnConvertIndexedToIndex(FileSpec* file, const NativeFrame& picture, uint32_t* row) {
+  ReadNativeIndexes(file, picture, row);
   auto* indexes = reinterpret_cast<uint8_t*>(row);
-  for (int32_t i = 0; i < frame.width; ++i) indexes[i] = uint8_t(row[i]);
+  for (int32_t i = 0; i < picture.width; ++i) indexes[i] = uint8_t(row[i]);
 }
 
-void TrtnConvertColorRow(FileSpec* file, const NativeFrame& frame, uint32_t* row) {
-  ReadNativeRow(file, frame, false, row);
-  if (frame.info.alphaBits > 0) return;
-  std::transform(row, row + frame.width, row,
+void TrtnConvertColorRow(FileSpec* file, const NativeFrame& picture, uint32_t* row) {
+  ReadNativeRow(file, picture, false, row);
+  if (picture.info.alphaBits > 0) return;
+  std::transform(row, row + picture.width, row,
                  [](uint32_t word) { return WordOfColor(WithBrightestAsAlpha(ColorOfWord(word))); });
 }
 
 // A row that is wider than the map loses its end.
-void StoreFrame(CachedMapRec& map, uint32_t face, FileSpec* file, const NativeFrame& frame, MapPart part) {
+void StoreFrame(CachedMapRec& map, uint32_t face, FileSpec* file, const NativeFrame& picture, MapPart part) {
   const int64_t texelBytes = map.depthCode == 8 ? 1 : 4;
   const int64_t rowBytes = map.imageRect.width * texelBytes;
-  const int64_t keptBytes = std::min(frame.width * texelBytes, rowBytes);
-  std::vector<uint32_t> row(frame.width);
+  const int64_t keptBytes = std::min(picture.width * texelBytes, rowBytes);
+  std::vector<uint32_t> row(picture.width);
   int32_t rowsDone = 0;
   StoreMapRows(map, face, part, [&](uint8_t* rows, int32_t rowCount) {
-    for (; rowCount > 0 && rowsDone < frame.height; --rowCount, rows += rowBytes) {
+    for (; rowCount > 0 && rowsDone < picture.height; --rowCount, rows += rowBytes) {
       const auto convert = map.depthCode == 8 ? TrtnConvertIndexedToIndex : TrtnConvertColorRow;
-      convert(file, frame, row.data());
+      convert(file, picture, row.data());
       std::memcpy(rows, row.data(), keptBytes);
-      if (!RfrmMapProgress(double(++rowsDone) / frame.height)) return;
+      if (!RfrmMapProgress(double(++rowsDone) / picture.height)) return;
     }
   });
 }
 
 // ---- TrtnReadNativeMap ----
 
-void ReadFace(CachedMapRec& map, uint32_t face, FileSpec* file, const NativeFrame& frame, MapPart part) {
-  CheckHeader(frame, file);
+void ReadFace(CachedMapRec& map, uint32_t face, FileSpec* file, const NativeFrame& picture, MapPart part) {
+  CheckHeader(picture, file);
   if (errors.AbortFlag) return;
   if (part != MapPart::matte) {
-    if (face == 0) AllocMap(map, frame, part);
-    if (map.depthCode == 8 && !frame.IsIndexed()) ReportInternalError(kModule, 17, frame.info.depth, file);
-    if (map.depthCode == 8 && !errors.AbortFlag) SetPalette(map.palettes[face], frame);
+    if (face == 0) AllocMap(map, picture, part);
+    if (map.depthCode == 8 && !picture.IsIndexed())
+      ReportInternalError(kModule, 17, picture.info.depth, file);
+    if (map.depthCode == 8 && !errors.AbortFlag) SetPalette(map.palettes[face], picture);
   }
-  if (!errors.AbortFlag) StoreFrame(map, face, file, frame, part);
+  if (!errors.AbortFlag) StoreFrame(map, face, file, picture, part);
 }
 
 bool ReadFaces(CachedMapRec& map, FileSpec* file, MapPart part) {
@@ -140,11 +141,11 @@ bool ReadFaces(CachedMapRec& map, FileSpec* file, MapPart part) {
   uint64_t frameNumber = uint64_t(map.faceCount) * map.frameNumber % frameCount;
   TrtnSkipNativeFrames(frameNumber, file);
   for (uint32_t face = 0; face < map.faceCount && !errors.AbortFlag; ++face) {
-    const NativeFrame frame = ReadNativeFrame(file);
-    ReadFace(map, face, file, frame, part);
+    const NativeFrame picture = ReadNativeFrame(file);
+    ReadFace(map, face, file, picture, part);
     const bool wasLast = ++frameNumber == frameCount;
     if (wasLast) frameNumber = 0;
-    BfioSeek(file, wasLast ? kFirstFrame : frame.end);
+    BfioSeek(file, wasLast ? kFirstFrame : picture.end);
   }
   return frameCount == 1;
 }

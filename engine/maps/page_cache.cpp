@@ -38,11 +38,11 @@ bool AddFrame() {
   return block;
 }
 
-void WriteBack(PageFrame& frame) {
-  PageDesc& page = *frame.owner;
+void WriteBack(PageFrame& pageFrame) {
+  PageDesc& page = *pageFrame.owner;
   if (!(page.offset & PageDesc::kDirty)) return;
   page.offset = page.FileOffset();
-  CacbWritePages(page.offset, frame.data, 1);
+  CacbWritePages(page.offset, pageFrame.data, 1);
 }
 
 void FreeOldestFrame() {
@@ -53,16 +53,16 @@ void FreeOldestFrame() {
 PageFrame* TakeFrame() {
   if (!cache.free.head && HeapReserve(-FrameFootprint())) AddFrame();
   if (!cache.free.head) FreeOldestFrame();
-  PageFrame* frame = cache.free.head;
-  cache.free.Remove(frame);
-  return frame;
+  PageFrame* pageFrame = cache.free.head;
+  cache.free.Remove(pageFrame);
+  return pageFrame;
 }
 
 void ReleaseFrame() {
   if (!cache.free.head) FreeOldestFrame();
-  PageFrame* frame = cache.free.head;
-  cache.free.Remove(frame);
-  CacheFree(frame);
+  PageFrame* pageFrame = cache.free.head;
+  cache.free.Remove(pageFrame);
+  CacheFree(pageFrame);
 }
 
 // While nothing is loaded no page falls due, and otherwise one does only after a good part of the frames has
@@ -72,10 +72,10 @@ void SetDueTime(PageDesc& page) { page.stamp = pageUseCounter + 1 + cache.Count(
 }  // namespace
 
 void CacbMapFrame(PageDesc& page) {
-  PageFrame* frame = TakeFrame();
-  cache.used.AddFirst(frame);
-  frame->owner = &page;
-  page.frame = frame;
+  PageFrame* pageFrame = TakeFrame();
+  cache.used.AddFirst(pageFrame);
+  pageFrame->owner = &page;
+  page.frame = pageFrame;
   ++pageUseCounter;
   SetDueTime(page);
 }
@@ -86,12 +86,12 @@ void CacbTouchPage(PageDesc& page) {
   SetDueTime(page);
 }
 
-void CacbDropFrame(PageFrame* frame) {
-  PageDesc& page = *frame->owner;
+void CacbDropFrame(PageFrame* pageFrame) {
+  PageDesc& page = *pageFrame->owner;
   page.frame = nullptr;
   page.offset &= ~PageDesc::kDirty;
-  cache.used.Remove(frame);
-  cache.free.AddFirst(frame);
+  cache.used.Remove(pageFrame);
+  cache.free.AddFirst(pageFrame);
 }
 
 void CacbLoadPage(PageDesc& page) {
@@ -152,19 +152,19 @@ static void WriteAllBack() {
                       EngineFree);
   if (frames) {
     PageFrame** end = frames.get();
-    for (PageFrame* frame = cache.used.head; frame; frame = frame->next) *end++ = frame;
+    for (PageFrame* pageFrame = cache.used.head; pageFrame; pageFrame = pageFrame->next) *end++ = pageFrame;
     std::sort(frames.get(), end,
               [](auto* a, auto* b) { return a->owner->FileOffset() < b->owner->FileOffset(); });
-    std::for_each(frames.get(), end, [](PageFrame* frame) { WriteBack(*frame); });
+    std::for_each(frames.get(), end, [](PageFrame* pageFrame) { WriteBack(*pageFrame); });
   }
-  for (PageFrame* frame = cache.used.head; frame; frame = frame->next) WriteBack(*frame);
+  for (PageFrame* pageFrame = cache.used.head; pageFrame; pageFrame = pageFrame->next) WriteBack(*pageFrame);
 }
 
 void CacbFlushAll() {
   if (!errors.AbortFlag) WriteAllBack();
-  while (PageFrame* frame = cache.used.head) {  // the pages themselves may be gone when the run stopped
-    cache.used.Remove(frame);
-    cache.free.AddFirst(frame);
+  while (PageFrame* pageFrame = cache.used.head) {  // the pages themselves may be gone when the run stopped
+    cache.used.Remove(pageFrame);
+    cache.free.AddFirst(pageFrame);
   }
   while (cache.free.count > 1) ReleaseFrame();
   cache.purgeLocked = false;

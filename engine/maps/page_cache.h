@@ -87,7 +87,7 @@ bool CacbPurgeHook(uint64_t size);   // gives back memory of the cache; whether 
 // ---- Pages ----
 
 PageRun* CacbAllocRun(uint32_t pageCount);  // null and reported when there is no memory
-void CacbFreeRun(PageRun* run);
+void CacbFreeRun(PageRun* pageRun);
 void CacbInitPageRun(PageDesc* pages, uint64_t offset, uint32_t count);
 
 // Bytes of a page are good until the next page is asked for or memory is allocated: both may take its frame.
@@ -95,7 +95,7 @@ void CacbMapFrame(PageDesc& page);  // attaches a frame, whatever it holds
 void CacbLoadPage(PageDesc& page);
 uint8_t* CacbPageForWrite(PageDesc& page);
 void CacbTouchPage(PageDesc& page);
-void CacbDropFrame(PageFrame* frame);  // forgets what it holds
+void CacbDropFrame(PageFrame* pageFrame);  // forgets what it holds
 
 // For readers: the page's bytes, loaded when they are not there.
 inline const uint8_t* CacbPageBytes(PageDesc& page) {

@@ -61,7 +61,7 @@ PageRun* CacbAllocRun(uint32_t pageCount) {
   return appended;
 }
 
-void CacbFreeRun(PageRun* run) { pageDirectory.freeRuns.AddFirst(run); }
+void CacbFreeRun(PageRun* pageRun) { pageDirectory.freeRuns.AddFirst(pageRun); }
 
 void CacbInitPageRun(PageDesc* pages, uint64_t offset, uint32_t count) {
   for (uint32_t i = 0; i < count; ++i, offset += kPageSize) {

@@ -135,17 +135,17 @@ uint64_t PageCount(const ShadowBufferRec& buffer) {
 }
 
 bool FitsItsRun(const auto& record) {
-  return record.run && PageCount(record) == record.run->pageCount && record.run->pageCount > 0;
+  return record.pageRun && PageCount(record) == record.pageRun->pageCount && record.pageRun->pageCount > 0;
 }
 
 // ---- Reading ----
 
 PageRun* NewRun(const auto& stored) {
-  auto* run = IsInsidePages(stored) ? CacheNew<PageRun>() : nullptr;
-  if (!run) return nullptr;
-  run->pageCount = stored.pageCount;
-  run->offset = stored.offset;
-  return run;
+  auto* pageRun = IsInsidePages(stored) ? CacheNew<PageRun>() : nullptr;
+  if (!pageRun) return nullptr;
+  pageRun->pageCount = stored.pageCount;
+  pageRun->offset = stored.offset;
+  return pageRun;
 }
 
 PageDesc* NewPages(uint64_t offset, uint64_t count) {
@@ -157,9 +157,9 @@ PageDesc* NewPages(uint64_t offset, uint64_t count) {
 bool ReadFreeRun(DirectoryFile& in) {
   StoredRun stored;
   in.Read(&stored, sizeof stored);
-  PageRun* run = NewRun(stored);
-  if (run) pageDirectory.freeRuns.AddLast(run);
-  return run;
+  PageRun* pageRun = NewRun(stored);
+  if (pageRun) pageDirectory.freeRuns.AddLast(pageRun);
+  return pageRun;
 }
 
 bool ReadMap(DirectoryFile& in) {
@@ -168,7 +168,7 @@ bool ReadMap(DirectoryFile& in) {
   auto* map = CacheNew<CachedMapRec>();
   if (!map) return false;
   pageDirectory.maps.AddLast(map);
-  map->run = NewRun(stored);
+  map->pageRun = NewRun(stored);
   StoredMap::Fields(*map) = StoredMap::Fields(stored);
   if (!FitsItsRun(*map)) return false;
 
@@ -190,7 +190,7 @@ bool ReadShadowBuffer(DirectoryFile& in) {
   auto* buffer = CacheNew<ShadowBufferRec>();
   if (!buffer) return false;
   pageDirectory.shadowBuffers.AddLast(buffer);
-  buffer->run = NewRun(stored);
+  buffer->pageRun = NewRun(stored);
   StoredShadowBuffer::Fields(*buffer) = StoredShadowBuffer::Fields(stored);
   if (!FitsItsRun(*buffer)) return false;
   buffer->pages = NewPages(stored.offset, stored.pageCount);
@@ -213,9 +213,9 @@ bool RunsOverlap() {
   if (!runs) return true;
   const PageRun** next = runs.get();
   for (const PageRun* free = directory.freeRuns.head; free; free = free->next) *next++ = free;
-  for (const CachedMapRec* map = directory.maps.head; map; map = map->next) *next++ = map->run;
+  for (const CachedMapRec* map = directory.maps.head; map; map = map->next) *next++ = map->pageRun;
   for (const ShadowBufferRec* buffer = directory.shadowBuffers.head; buffer; buffer = buffer->next) {
-    *next++ = buffer->run;
+    *next++ = buffer->pageRun;
   }
   std::sort(runs.get(), next, [](auto* a, auto* b) { return a->offset < b->offset; });
   return std::adjacent_find(runs.get(), next, [](auto* a, auto* b) {
@@ -262,14 +262,14 @@ bool IsComplete(const CachedMapRec& map) {
 }
 
 bool IsComplete(const ShadowBufferRec& buffer) {
-  return FitsItsRun(buffer) && AreWritten(buffer.pages, buffer.run->pageCount);
+  return FitsItsRun(buffer) && AreWritten(buffer.pages, buffer.pageRun->pageCount);
 }
 
 // Nobody could finish an image of this run in a later one.
 template <class Record>
 void FreeUnfinished(const RecordList<Record>& list) {
   for (Record* record = list.head; record; record = record->next) {
-    if (record->run && !IsComplete(*record)) CacbFreeRun(std::exchange(record->run, nullptr));
+    if (record->pageRun && !IsComplete(*record)) CacbFreeRun(std::exchange(record->pageRun, nullptr));
   }
 }
 
@@ -277,8 +277,8 @@ template <class Stored>
 Stored StoredRecord(const auto& record) {
   Stored stored;
   Stored::Fields(stored) = Stored::Fields(record);
-  stored.pageCount = record.run->pageCount;
-  stored.offset = record.run->offset;
+  stored.pageCount = record.pageRun->pageCount;
+  stored.offset = record.pageRun->offset;
   return stored;
 }
 
@@ -306,12 +306,12 @@ void WritePageDirectory(FileSpec* file) {
     ++header.freeRunCount;
   }
   for (const CachedMapRec* map = pageDirectory.maps.head; map; map = map->next) {
-    if (!map->run) continue;
+    if (!map->pageRun) continue;
     WriteMap(out, *map);
     ++header.mapCount;
   }
   for (const ShadowBufferRec* buffer = pageDirectory.shadowBuffers.head; buffer; buffer = buffer->next) {
-    if (!buffer->run) continue;
+    if (!buffer->pageRun) continue;
     const auto stored = StoredRecord<StoredShadowBuffer>(*buffer);
     out.Write(&stored, sizeof stored);
     ++header.shadowBufferCount;
@@ -326,18 +326,18 @@ void WritePageDirectory(FileSpec* file) {
 
 // ---- Freeing ----
 
-static void FreeRecord(PageRun* run) { CacheFree(run); }
+static void FreeRecord(PageRun* pageRun) { CacheFree(pageRun); }
 
 static void FreeRecord(CachedMapRec* map) {
   for (PageDesc* pages : map->pages) CacheFree(pages);
   for (AlphaColor* palette : map->palettes) CacheFree(palette);
-  CacheFree(map->run);
+  CacheFree(map->pageRun);
   CacheFree(map);
 }
 
 static void FreeRecord(ShadowBufferRec* buffer) {
   CacheFree(buffer->pages);
-  CacheFree(buffer->run);
+  CacheFree(buffer->pageRun);
   CacheFree(buffer);
 }
 

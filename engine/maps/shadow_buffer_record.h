@@ -17,7 +17,7 @@ struct BufferProjection {
 // where there is nothing.
 struct ShadowBufferRec {
   ShadowBufferRec *previous = nullptr, *next = nullptr;
-  PageRun* run = nullptr;
+  PageRun* pageRun = nullptr;
   PageDesc* pages = nullptr;  // none until the buffer is filled
   Matrix4d matrix;            // from the world to the light's view
   BufferProjection projection;

@@ -84,9 +84,9 @@ class TexelReader {
  private:
   static constexpr TexelFormat kFormat = Format::kFormat;
 
-  static int32_t CountInTile(const MapAxis::Run& run, uint32_t place, uint32_t size) {
-    if (run.step == 0) return run.count;
-    return std::min(run.count, int32_t(run.step > 0 ? size - place : place + 1));
+  static int32_t CountInTile(const MapAxis::Run& texels, uint32_t place, uint32_t size) {
+    if (texels.step == 0) return texels.count;
+    return std::min(texels.count, int32_t(texels.step > 0 ? size - place : place + 1));
   }
 
   PageDesc* pages;

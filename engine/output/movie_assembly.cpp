@@ -54,9 +54,9 @@ bool MoveTable(Atom table, Move move) {
 // than it has.
 template <class Move>
 bool MoveChunks(Atom track, Move move) {
-  const Atom tables = FindAtom(track, {FourCC("mdia"), FourCC("minf"), FourCC("stbl")});
-  const bool fits = MoveTable<uint32_t>(FindAtom(tables, {FourCC("stco")}), move);
-  return MoveTable<uint64_t>(FindAtom(tables, {FourCC("co64")}), move) && fits;
+  const Atom sampleTable = FindAtom(track, {FourCC("mdia"), FourCC("minf"), FourCC("stbl")});
+  const bool fits = MoveTable<uint32_t>(FindAtom(sampleTable, {FourCC("stco")}), move);
+  return MoveTable<uint64_t>(FindAtom(sampleTable, {FourCC("co64")}), move) && fits;
 }
 
 // Durations in a track count in the time units of its movie.

@@ -74,7 +74,7 @@ void WritePictureDescription(FileSpec* file, const MovieTrackRec& track, uint32_
 // ---- Where samples are ----
 
 static void WriteSampleTables(FileSpec* file, const MovieTrackRec& track, const TrackKind& kind) {
-  const MovieAtom tables(file, FourCC("stbl"));
+  const MovieAtom sampleTable(file, FourCC("stbl"));
   const std::span samples(track.samples, track.sampleCount);
   {
     const MovieAtom descriptions(file, FourCC("stsd"));

@@ -16,20 +16,20 @@ constexpr uint32_t kTag = FourCC("QTUT");
 
 // ---- Frames to compress ----
 
-static void CheckPicture(FileSpec* file, const NativeFrame& frame) {
-  const ImageInfoRec& info = frame.info;
+static void CheckPicture(FileSpec* file, const NativeFrame& picture) {
+  const ImageInfoRec& info = picture.info;
   const auto report = [=](int32_t number, int32_t value) { ReportInternalError(kTag, number, value, file); };
-  if (frame.width < 1) return report(49, frame.width);
-  if (frame.height < 1) return report(50, frame.height);
+  if (picture.width < 1) return report(49, picture.width);
+  if (picture.height < 1) return report(50, picture.height);
   if (std::ranges::count(std::array{1, 2, 4, 8, 16, 24}, info.depth) == 0) return report(4, info.depth);
   if (info.alphaBits != 0 && !(info.alphaBits == 8 && info.depth == 24)) return report(5, info.alphaBits);
-  if (frame.IsIndexed() && info.paletteCount != 1 << info.depth) report(6, info.depth);
+  if (picture.IsIndexed() && info.paletteCount != 1 << info.depth) report(6, info.depth);
 }
 
 NativeFrame ReadPictureHeader(FileSpec* file) {
-  const NativeFrame frame = ReadNativeFrame(file);
-  if (!errors.AbortFlag) CheckPicture(file, frame);
-  return frame;
+  const NativeFrame picture = ReadNativeFrame(file);
+  if (!errors.AbortFlag) CheckPicture(file, picture);
+  return picture;
 }
 
 namespace {
@@ -69,10 +69,10 @@ void ReadFrame(FrameSource& source, bool keepsAlpha, uint32_t* pixels, ShowRow s
     QtutReadPict(source.file, source.pict, reinterpret_cast<uint8_t*>(pixels));
     return showRow(1.0);
   }
-  const NativeFrame& frame = source.next;
-  for (int32_t y = 0; y < frame.height && !errors.AbortFlag; ++y, pixels += frame.width) {
-    ReadNativeRow(source.file, frame, !keepsAlpha, pixels);
-    showRow(double(y + 1) / frame.height);
+  const NativeFrame& picture = source.next;
+  for (int32_t y = 0; y < picture.height && !errors.AbortFlag; ++y, pixels += picture.width) {
+    ReadNativeRow(source.file, picture, !keepsAlpha, pixels);
+    showRow(double(y + 1) / picture.height);
   }
 }
 

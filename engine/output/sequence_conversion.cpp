@@ -58,8 +58,8 @@ uint32_t Dither(const Sequence& sequence, uint32_t word, int32_t rowsLeft, int32
 
 // ---- Reading ----
 
-void CheckFrame(const Sequence& sequence, const NativeFrame& frame) {
-  const ImageInfoRec& info = frame.info;
+void CheckFrame(const Sequence& sequence, const NativeFrame& picture) {
+  const ImageInfoRec& info = picture.info;
   const struct {
     bool isSound;
     int32_t errorNumber, value;
@@ -70,7 +70,7 @@ void CheckFrame(const Sequence& sequence, const NativeFrame& frame) {
       {info.colorKind == 0, 6, info.colorKind},
       {info.paletteCount == 1, 7, info.paletteCount},
       {info.backgroundIndex == 0, 8, info.backgroundIndex},
-      {frame.width > 0 && frame.height > 0, 14, frame.width},
+      {picture.width > 0 && picture.height > 0, 14, picture.width},
   };
   for (const auto& check : checks) {
     if (!check.isSound) return ReportInternalError(kModule, check.errorNumber, check.value, sequence.file);
@@ -102,10 +102,10 @@ void ReadFrames(Sequence& sequence, const Pass& pass, uint32_t mostFrames, UseFr
                  int32_t(first + sequence.frameCount - 1), first,
                  {.total1 = 256, .total2 = 1, .segmentEnd = 1, .colorWords = pass.colors});
   for (uint32_t i = 0; i < std::min(sequence.frameCount, mostFrames) && !errors.AbortFlag; ++i) {
-    const NativeFrame frame = ReadNativeFrame(file);
-    if (!errors.AbortFlag) CheckFrame(sequence, frame);
-    if (!errors.AbortFlag) useFrame(frame, i);
-    BfioSeek(file, frame.end);
+    const NativeFrame picture = ReadNativeFrame(file);
+    if (!errors.AbortFlag) CheckFrame(sequence, picture);
+    if (!errors.AbortFlag) useFrame(picture, i);
+    BfioSeek(file, picture.end);
   }
   EndProgress();
   BfioCloseRead(file);
@@ -113,20 +113,20 @@ void ReadFrames(Sequence& sequence, const Pass& pass, uint32_t mostFrames, UseFr
 
 // The function may change the row; it is told how many are left with it.
 template <class UseRow>
-void ReadRows(Sequence& sequence, NativeFrame frame, uint32_t number, UseRow useRow) {
-  frame.width = sequence.width;
+void ReadRows(Sequence& sequence, NativeFrame picture, uint32_t number, UseRow useRow) {
+  picture.width = sequence.width;
   const auto showRow = [&](int32_t rowsDone) {
     const double framesDone = number + double(rowsDone) / sequence.height;
     return WorkStep(uint32_t(framesDone * 256 / sequence.frameCount),
                     int32_t(run.animation.firstFrame + number));
   };
   for (int32_t y = 0; y < sequence.height && showRow(y); ++y) {
-    ReadNativeRow(sequence.file, frame, false, sequence.row.data());
+    ReadNativeRow(sequence.file, picture, false, sequence.row.data());
     useRow(sequence.row.data(), sequence.height - y);
   }
   // The bytes of the next frame are no pixels.
-  if (BfioTell(sequence.file) > frame.end) {
-    ReportInternalError(kModule, 15, int32_t(frame.info.bodyLength), sequence.file);
+  if (BfioTell(sequence.file) > picture.end) {
+    ReportInternalError(kModule, 15, int32_t(picture.info.bodyLength), sequence.file);
   }
 }
 
@@ -153,15 +153,15 @@ void CountRow(Sequence& sequence, const uint32_t* row, int32_t rowsLeft) {
   }
 }
 
-void CvtiCountFrame(Sequence& sequence, const NativeFrame& frame, uint32_t number) {
-  ReadRows(sequence, frame, number,
+void CvtiCountFrame(Sequence& sequence, const NativeFrame& picture, uint32_t number) {
+  ReadRows(sequence, picture, number,
            [&](const uint32_t* row, int32_t rowsLeft) { CountRow(sequence, row, rowsLeft); });
 }
 
 void CvtiReadHistogram(Sequence& sequence) {
-  ReadFrames(sequence, kCounting, UINT32_MAX, [&](const NativeFrame& frame, uint32_t number) {
-    if (number == 0) BeginSequence(sequence, frame);
-    CvtiCountFrame(sequence, frame, number);
+  ReadFrames(sequence, kCounting, UINT32_MAX, [&](const NativeFrame& picture, uint32_t number) {
+    if (number == 0) BeginSequence(sequence, picture);
+    CvtiCountFrame(sequence, picture, number);
   });
 }
 
@@ -183,19 +183,19 @@ void IndexRow(const Sequence& sequence, uint32_t* row, int32_t rowsLeft) {
 }
 
 template <class PutRow>
-void PutIndexedRows(Sequence& sequence, const NativeFrame& frame, uint32_t number, PutRow putRow) {
-  ReadRows(sequence, frame, number, [&](uint32_t* row, int32_t rowsLeft) {
+void PutIndexedRows(Sequence& sequence, const NativeFrame& picture, uint32_t number, PutRow putRow) {
+  ReadRows(sequence, picture, number, [&](uint32_t* row, int32_t rowsLeft) {
     IndexRow(sequence, row, rowsLeft);
     putRow(row);
   });
 }
 
-void CvtiWriteNativeFrame(Sequence& sequence, const NativeFrame& frame, uint32_t number, float time,
+void CvtiWriteNativeFrame(Sequence& sequence, const NativeFrame& picture, uint32_t number, float time,
                           FileSpec* output) {
   const SequencePalette& palette = sequence.palette;
   BeginIndexedFrame(output, time, sequence.width, sequence.height, palette.colors,
                     CvtiPaletteIndex(palette, palette.background));
-  PutIndexedRows(sequence, frame, number, [&](const uint32_t* row) {
+  PutIndexedRows(sequence, picture, number, [&](const uint32_t* row) {
     PutInRuns(output, PutRun8, sequence.width, [=](int32_t x) { return row[x]; });
   });
   EndIndexedFrame(output);
@@ -203,8 +203,8 @@ void CvtiWriteNativeFrame(Sequence& sequence, const NativeFrame& frame, uint32_t
 
 void WriteNativeFrames(Sequence& sequence, FileSpec* output) {
   CreateNativeImage(output);
-  ReadFrames(sequence, kWriting, UINT32_MAX, [&](const NativeFrame& frame, uint32_t number) {
-    CvtiWriteNativeFrame(sequence, frame, number, frame.info.frameTime, output);
+  ReadFrames(sequence, kWriting, UINT32_MAX, [&](const NativeFrame& picture, uint32_t number) {
+    CvtiWriteNativeFrame(sequence, picture, number, picture.info.frameTime, output);
   });
   BfioCloseWrite(output);
 }
@@ -212,10 +212,10 @@ void WriteNativeFrames(Sequence& sequence, FileSpec* output) {
 // Each frame waits in a file of its own for the compressor.
 void WriteCompressedMovie(Sequence& sequence, FileSpec* output) {
   FileSpec* frameFile;
-  ReadFrames(sequence, kWriting, UINT32_MAX, [&](const NativeFrame& frame, uint32_t number) {
+  ReadFrames(sequence, kWriting, UINT32_MAX, [&](const NativeFrame& picture, uint32_t number) {
     AnioDeleteByName(nullptr, "ConvertQT.temp", &frameFile);
     CreateNativeImage(frameFile);
-    CvtiWriteNativeFrame(sequence, frame, number, 0, frameFile);
+    CvtiWriteNativeFrame(sequence, picture, number, 0, frameFile);
     BfioCloseWrite(frameFile);
     if (!errors.AbortFlag) {
       QtutCompressMovieFrame(run.choice.movieSettings, frameFile, output,
@@ -226,10 +226,10 @@ void WriteCompressedMovie(Sequence& sequence, FileSpec* output) {
   });
 }
 
-void CvtiWriteMovieFrame(Sequence& sequence, const NativeFrame& frame, uint32_t number, FileSpec* output,
+void CvtiWriteMovieFrame(Sequence& sequence, const NativeFrame& picture, uint32_t number, FileSpec* output,
                          MovieTrackRec& track) {
   BeginMovieSample(output, track);
-  PutIndexedRows(sequence, frame, number, [&](uint32_t* row) { PutMovieRow(output, track, row); });
+  PutIndexedRows(sequence, picture, number, [&](uint32_t* row) { PutMovieRow(output, track, row); });
   EndMovieSample(output, track);
 }
 
@@ -239,8 +239,8 @@ void WriteMovie(Sequence& sequence, FileSpec* output) {
   if (run.choice.rawMovie) track.codec = FourCC("raw ");
   SetMovieTime(track, frame.duration);
   if (!OpenMovie(output, track)) return;
-  ReadFrames(sequence, kWriting, UINT32_MAX, [&](const NativeFrame& frame, uint32_t number) {
-    CvtiWriteMovieFrame(sequence, frame, number, output, track);
+  ReadFrames(sequence, kWriting, UINT32_MAX, [&](const NativeFrame& picture, uint32_t number) {
+    CvtiWriteMovieFrame(sequence, picture, number, output, track);
   });
   CloseMovie(output, track);
 }
@@ -249,8 +249,8 @@ void WriteMovie(Sequence& sequence, FileSpec* output) {
 void CvtiWritePict(Sequence& sequence, FileSpec* output) {
   const PictFormat format = {sequence.width, sequence.height, 8, sequence.palette.colors};
   BeginPictFile(output, format);
-  ReadFrames(sequence, kWriting, 1, [&](const NativeFrame& frame, uint32_t number) {
-    PutIndexedRows(sequence, frame, number, [&](const uint32_t* row) { PutPictRow(output, format, row); });
+  ReadFrames(sequence, kWriting, 1, [&](const NativeFrame& picture, uint32_t number) {
+    PutIndexedRows(sequence, picture, number, [&](const uint32_t* row) { PutPictRow(output, format, row); });
   });
   EndPictFile(output);
   if (run.choice.hasMovieSettings && !errors.AbortFlag) {

@@ -71,8 +71,8 @@ std::optional<FileReference> DecodeFileReference(std::string_view table, uint32_
   return FileReference{*path, *shownPath, (flags & kInTempFolder) != 0};
 }
 
-FileSpec* SpecFromReference(const FileSpec* control, uint32_t index) {
-  const auto* table = reinterpret_cast<const char*>(control->referenceTable);
+FileSpec* SpecFromReference(const FileSpec* controlFile, uint32_t index) {
+  const auto* table = reinterpret_cast<const char*>(controlFile->referenceTable);
   const auto reference = DecodeFileReference({table, HeapBlockSize(table)}, index);
   if (!reference) return nullptr;
   FileSpec* file = AnioNewFileSpec();
@@ -83,45 +83,45 @@ FileSpec* SpecFromReference(const FileSpec* control, uint32_t index) {
   return file;
 }
 
-void ReadReferenceTable(FileSpec* control) {
+void ReadReferenceTable(FileSpec* controlFile) {
   uint8_t header[56];
-  AnioRead(control, header, sizeof header);
+  AnioRead(controlFile, header, sizeof header);
   const uint32_t length = LoadBigEndian<uint32_t>(header + 16);
   const uint32_t offset = LoadBigEndian<uint32_t>(header + 20);
   const uint32_t magic = LoadBigEndian<uint32_t>(header + 44);
   if (errors.AbortFlag) return;
-  if (magic != FourCC("ZqDC")) return ReportInternalError(kModule, 18, int32_t(magic), control);
-  if (int64_t(offset) + length > AnioGetFileLength(control))
-    return ReportSystemError(kModule, 15, 0, control);
+  if (magic != FourCC("ZqDC")) return ReportInternalError(kModule, 18, int32_t(magic), controlFile);
+  if (int64_t(offset) + length > AnioGetFileLength(controlFile))
+    return ReportSystemError(kModule, 15, 0, controlFile);
 
-  control->referenceTable = static_cast<uint8_t*>(EngineAlloc(length));
-  if (!control->referenceTable && length != 0) return ReportOutOfMemory(kModule, 19, length, control);
-  AnioSeek(control, offset);
-  AnioRead(control, control->referenceTable, length);
+  controlFile->referenceTable = static_cast<uint8_t*>(EngineAlloc(length));
+  if (!controlFile->referenceTable && length != 0) return ReportOutOfMemory(kModule, 19, length, controlFile);
+  AnioSeek(controlFile, offset);
+  AnioRead(controlFile, controlFile->referenceTable, length);
 }
 
 }  // namespace
 
-bool AnioCheckControlHeader(FileSpec* control) {
-  if (!AnioOpenRead(control)) return false;
-  EngineFree(control->referenceTable);
-  control->referenceTable = nullptr;
-  ReadReferenceTable(control);
-  AnioClose(control);
+bool AnioCheckControlHeader(FileSpec* controlFile) {
+  if (!AnioOpenRead(controlFile)) return false;
+  EngineFree(controlFile->referenceTable);
+  controlFile->referenceTable = nullptr;
+  ReadReferenceTable(controlFile);
+  AnioClose(controlFile);
   if (!errors.AbortFlag) return true;
-  EngineFree(control->referenceTable);
-  control->referenceTable = nullptr;
+  EngineFree(controlFile->referenceTable);
+  controlFile->referenceTable = nullptr;
   return false;
 }
 
-bool AnioResolveReference(const FileSpec* control, uint32_t index, FileSpec** file) {
-  *file = SpecFromReference(control, index);
-  if (!*file) ReportInternalError(kModule, 26, int32_t(index), control);
+bool AnioResolveReference(const FileSpec* controlFile, uint32_t index, FileSpec** file) {
+  *file = SpecFromReference(controlFile, index);
+  if (!*file) ReportInternalError(kModule, 26, int32_t(index), controlFile);
   return *file;
 }
 
-bool AnioDeleteReference(const FileSpec* control, uint32_t index, FileSpec** file) {
-  FileSpec* found = SpecFromReference(control, index);
+bool AnioDeleteReference(const FileSpec* controlFile, uint32_t index, FileSpec** file) {
+  FileSpec* found = SpecFromReference(controlFile, index);
   const bool decoded = found;
   AnioDelete(found);
   if (file) {

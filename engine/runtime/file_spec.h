@@ -105,8 +105,8 @@ bool AnioDeleteByName(const FileSpec* folder, const char* name, FileSpec** file)
 void AnioDeleteTempFiles(const FileSpec* folder);  // this process's numbered photon maps
 
 // File references of a control file: indexes into the table that the check of its header has loaded.
-bool AnioCheckControlHeader(FileSpec* control);
-bool AnioResolveReference(const FileSpec* control, uint32_t index, FileSpec** file);
-bool AnioDeleteReference(const FileSpec* control, uint32_t index, FileSpec** file);
+bool AnioCheckControlHeader(FileSpec* controlFile);
+bool AnioResolveReference(const FileSpec* controlFile, uint32_t index, FileSpec** file);
+bool AnioDeleteReference(const FileSpec* controlFile, uint32_t index, FileSpec** file);
 
 }  // namespace engine

@@ -80,26 +80,26 @@ void WritePacket(FileSpec* file, uint8_t header, const uint32_t* units, int32_t 
 
 template <class Unit, class Headers>
 void EndLiterals(FileSpec* file) {
-  auto& run = file->buffer->run;
-  if (run.literalCount > 0) {
-    WritePacket<Unit>(file, Headers::OfLiterals(run.literalCount), run.literals, run.literalCount);
+  auto& coding = file->buffer->run;
+  if (coding.literalCount > 0) {
+    WritePacket<Unit>(file, Headers::OfLiterals(coding.literalCount), coding.literals, coding.literalCount);
   }
-  run.literalCount = 0;
+  coding.literalCount = 0;
 }
 
 // Too short a run joins the literals.
 template <class Unit, class Headers, int32_t shortestRun>
 void EndRun(FileSpec* file) {
-  auto& run = file->buffer->run;
-  if (run.count >= shortestRun || (run.count == 2 && run.literalCount == 0)) {
+  auto& coding = file->buffer->run;
+  if (coding.count >= shortestRun || (coding.count == 2 && coding.literalCount == 0)) {
     EndLiterals<Unit, Headers>(file);
-    for (; run.count > 0; run.count -= kLongestPacket) {
-      WritePacket<Unit>(file, Headers::OfCopies(std::min(run.count, kLongestPacket)), &run.value, 1);
+    for (; coding.count > 0; coding.count -= kLongestPacket) {
+      WritePacket<Unit>(file, Headers::OfCopies(std::min(coding.count, kLongestPacket)), &coding.value, 1);
     }
   } else {
-    for (; run.count > 0; --run.count) {
-      run.literals[run.literalCount++] = run.value;
-      if (run.literalCount == kLongestPacket) EndLiterals<Unit, Headers>(file);
+    for (; coding.count > 0; --coding.count) {
+      coding.literals[coding.literalCount++] = coding.value;
+      if (coding.literalCount == kLongestPacket) EndLiterals<Unit, Headers>(file);
     }
   }
 }
@@ -107,15 +107,15 @@ void EndRun(FileSpec* file) {
 template <class Unit, class Headers, int32_t shortestRun>
 void Put(FileSpec* file, uint32_t value, int32_t count) {
   if (errors.AbortFlag) return;
-  auto& run = file->buffer->run;
-  if (count > 0 && value == run.value) {
-    run.count += count;
+  auto& coding = file->buffer->run;
+  if (count > 0 && value == coding.value) {
+    coding.count += count;
     return;
   }
   EndRun<Unit, Headers, shortestRun>(file);
   if (count == 0) EndLiterals<Unit, Headers>(file);
-  run.value = value;
-  run.count = count;
+  coding.value = value;
+  coding.count = count;
 }
 
 }  // namespace
@@ -158,19 +158,19 @@ uint8_t ByteRunPacket(FileSpec* file) {
 // Headers come in the form of the own coding.
 template <class Unit, uint8_t (*readHeader)(FileSpec*)>
 void BeginPacket(FileSpec* file) {
-  auto& run = file->buffer->run;
-  run.count = readHeader(file) + 1;
-  if (run.count <= kLongestPacket) run.value = Unit::Read(file);
+  auto& coding = file->buffer->run;
+  coding.count = readHeader(file) + 1;
+  if (coding.count <= kLongestPacket) coding.value = Unit::Read(file);
 }
 
 template <class Unit, uint8_t (*readHeader)(FileSpec*)>
 uint32_t Next(FileSpec* file) {
   if (errors.AbortFlag) return 0;
-  auto& run = file->buffer->run;
-  if (run.count <= 0) BeginPacket<Unit, readHeader>(file);
-  --run.count;
-  if (run.count < kLongestPacket) return run.value;
-  if (run.count == kLongestPacket) run.count = 0;
+  auto& coding = file->buffer->run;
+  if (coding.count <= 0) BeginPacket<Unit, readHeader>(file);
+  --coding.count;
+  if (coding.count < kLongestPacket) return coding.value;
+  if (coding.count == kLongestPacket) coding.count = 0;
   return Unit::Read(file);
 }
 
@@ -178,13 +178,13 @@ uint32_t Next(FileSpec* file) {
 template <class Unit, class CopiesTaker, class LiteralsTaker>
 void TakeUnits(FileSpec* file, int64_t count, CopiesTaker takeCopies, LiteralsTaker takeLiterals) {
   while (count > 0 && !errors.AbortFlag) {
-    auto& run = file->buffer->run;
-    if (run.count <= 0) BeginPacket<Unit, OwnPacket>(file);
-    const bool isLiteral = run.count > kLongestPacket;
-    const auto left = run.count - (isLiteral ? kLongestPacket : 0);
+    auto& coding = file->buffer->run;
+    if (coding.count <= 0) BeginPacket<Unit, OwnPacket>(file);
+    const bool isLiteral = coding.count > kLongestPacket;
+    const auto left = coding.count - (isLiteral ? kLongestPacket : 0);
     const auto taken = int32_t(std::min<int64_t>(count, left));
-    isLiteral ? takeLiterals(taken) : takeCopies(run.value, taken);
-    run.count = taken == left ? 0 : run.count - taken;
+    isLiteral ? takeLiterals(taken) : takeCopies(coding.value, taken);
+    coding.count = taken == left ? 0 : coding.count - taken;
     count -= taken;
   }
 }

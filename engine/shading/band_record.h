@@ -17,15 +17,17 @@ struct FacetInterpolant {
   bool varies = false;
   float a = 0, b = 0, c = 0, d = 0;
 };
+inline constexpr uint32_t kVectorInterpolants = 3;  // one for each coordinate
 
-// What the last sample of a column left for its neighbours. Vectors follow the record, as many as any group
-// needs.
+// What the last sample of a column left for its neighbours. Its places on maps follow the record, as many as
+// any group needs.
 struct NeighborCell {
   int32_t row = 0;
   const FacetRec* facet = nullptr;
+  Vec3 normal;  // as maps have bent it
 
-  Vec3* Vectors() { return reinterpret_cast<Vec3*>(this + 1); }
-  const Vec3* Vectors() const { return reinterpret_cast<const Vec3*>(this + 1); }
+  Vec3* Places() { return reinterpret_cast<Vec3*>(this + 1); }
+  const Vec3* Places() const { return reinterpret_cast<const Vec3*>(this + 1); }
 };
 
 // Working tables of a frame, as long as its groups need them.

@@ -5,6 +5,7 @@
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/light_record.h"
 #include "engine/shading/map_corners.h"
+#include "engine/shading/map_vectors.h"
 #include "engine/shading/map_walk.h"
 
 namespace engine {
@@ -69,7 +70,7 @@ class FacetWalk {
       for (int i = 0; i < count; ++i) corners.at[i] = ShaderCoordinates(shader, corners.at[i]);
     }
     AppendVectors(band, count, corners.at);
-    if (needs & kShaderBumps && followsTexture) {
+    if (VectorsOf(group, shader) == kPlaceAndAxes) {
       AppendAxes([&](int corner) { return AxesOnTexture(shader, TextureAxesAt(corner)); });
     }
     band.switches.groupMaps = true;
@@ -115,7 +116,7 @@ class FacetWalk {
     if (!(layer.flags & kLayerEnabled)) return;
 
     AppendVectors(band, count, corners.at);
-    if (layer.flags & kLayerProjected) {
+    if (VectorsOf(layer) == kPlaceAndTangents) {
       Append([&](int i) { return tangents[i].tangent; });
       Append([&](int i) { return tangents[i].bitangent; });
     } else {

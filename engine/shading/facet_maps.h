@@ -4,8 +4,7 @@
 
 namespace engine {
 
-// Where the maps of lights and of the group lie on the band's facet: three interpolants for each map that
-// shows there, and for bump maps the directions of their axes.
+// Where the maps of lights and of the group lie on the band's facet: appends the `MapVectors` of each.
 void PrepareFacetMaps(BandRec& band);
 
 // From the preparation of facets: one interpolant for each coordinate.

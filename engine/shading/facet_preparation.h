@@ -6,8 +6,8 @@ namespace engine {
 
 // Sets the band up for shading its current facet: the group's surface, and everything that varies from vertex
 // to vertex as interpolants, in this order:
-//   normal (3, when the facet is lit), vertex colour (4, or 3 when it is light), projected light maps (3
-//   each), the group's maps and shaders, the position in the previous frame (3)
+//   normal (3, when the facet is lit), vertex colour (4, or 3 when it is light), projected light maps, the
+//   group's maps and shaders, the position in the previous frame (3)
 void PrepareFacetShading(BandRec& band);
 
 void ResetWorkingMaterial(BandRec& band);  // to the group's surface and the facet's colour

@@ -20,10 +20,11 @@ class InterpolantReader {
       : next(sampleTables.interpolants), affine((band.facetSample.flags & FacetSampleRec::kAffine) != 0) {}
 
   void Skip(uint32_t count) { next += count; }
+  void SkipVectors(uint32_t count) { Skip(count * kVectorInterpolants); }
   float Next(const SurfacePosition& at) { return Interpolate(*next++, at, affine); }
   Vec3 NextVector(const SurfacePosition& at) {
     const Vec3 vector = Peek(at);
-    next += 3;
+    SkipVectors(1);
     return vector;
   }
   Matrix3f NextMatrix(const SurfacePosition& at) {

@@ -12,30 +12,36 @@
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/shading/map_corners.h"
+#include "engine/shading/map_vectors.h"
 #include "engine/shading/map_walk.h"
 #include "engine/shading/sample_shading.h"
 #include "engine/surfaces/projection.h"
 
 namespace engine {
 
+static void TakePlace(MapLayerRec& layer, bool keepsPlace, InterpolantReader& values,
+                      const SurfacePosition& at, const SampleNeighbors& neighbors) {
+  if (keepsPlace) {
+    layer.neighbor1 = neighbors.Take(neighbors.left, values);
+    layer.neighbor2 = neighbors.Take(neighbors.up, values);
+  }
+  layer.point = values.NextVector(at);
+}
+
 void SampleLightMaps(BandRec& band, InterpolantReader& values, const SurfacePosition& at,
                      SampleNeighbors& neighbors) {
   ShadingSampleRec& sample = band.sample;
   for (LightRec* light = lights.firstMap; light && !errors.AbortFlag; light = light->nextMap) {
     MapLayerRec& layer = *light->map;
-    if (!(layer.flags & kLayerEnabled)) {
+    if (VectorsOf(layer) == kNoVectors) {
       sample.lightSlots[light->mapSlot] = {};  // beside the map it is dark
       continue;
     }
-    const bool usesNeighbors = layer.flags & kLayerNeighbors;
-    if (usesNeighbors) {
-      layer.neighbor1 = neighbors.Take(neighbors.left, values);
-      layer.neighbor2 = neighbors.Take(neighbors.up, values);
-    }
-    layer.point = values.NextVector(at);
+    const bool keepsPlace = KeepsPlace(layer, band.switches.neighborNormals);
+    TakePlace(layer, keepsPlace, values, at, neighbors);
     ProjectMapLayer(layer, !neighbors.left.cell, !neighbors.up.cell);
     SampleLightMap(sample, *light);
-    if (usesNeighbors) neighbors.Keep(layer.point);
+    if (keepsPlace) neighbors.Keep(layer.point);
   }
 }
 
@@ -52,9 +58,7 @@ static Vec3 PlaceShader(ShaderRec& shader, const GroupRec& group, InterpolantRea
                         const SurfacePosition& at) {
   const Vec3 here = values.NextVector(at);
   shader.call.coordinates = CoordinatesAt(shader, here);
-  if (shader.call.needFlags & kShaderBumps && FollowsTexture(group, shader.call.target)) {
-    TurnShader(shader, values.NextMatrix(at));
-  }
+  if (VectorsOf(group, shader) == kPlaceAndAxes) TurnShader(shader, values.NextMatrix(at));
   return here;
 }
 
@@ -66,46 +70,40 @@ class SampleWalk {
       : needsLight(band.switches.lit), band(band), values(values), at(at), neighbors(neighbors) {}
 
   void Texture(MapLayerRec& layer) {
-    if (!(layer.flags & kLayerEnabled)) return;
+    const MapVectors vectors = VectorsOf(layer);
+    if (vectors == kNoVectors) return;
     sample.currentLayer = &layer;
-    const bool bumps = layer.flags & kLayerBumps;
-    const bool bendsNeighbors = bumps && band.switches.neighborNormals;
-    const bool usesNeighbors = layer.flags & kLayerNeighbors || bendsNeighbors;
-    if (usesNeighbors) {
-      layer.neighbor1 = neighbors.Take(neighbors.left, values);
-      layer.neighbor2 = neighbors.Take(neighbors.up, values);
-    }
-    layer.point = values.NextVector(at);
-
-    Matrix3f frame;
-    const bool projectsTangents = bumps && !(layer.flags & kLayerProjected);
-    if (projectsTangents) {
-      frame = values.NextMatrix(at);
-    } else if (bumps) {
+    const bool keepsPlace = KeepsPlace(layer, band.switches.neighborNormals);
+    TakePlace(layer, keepsPlace, values, at, neighbors);
+    Matrix3f axes;
+    if (vectors == kPlaceAndAxes) {
+      axes = values.NextMatrix(at);
+    } else if (vectors == kPlaceAndTangents) {
       layer.tangent = values.NextVector(at);
       layer.bitangent = values.NextVector(at);
     }
-    SampleTextureMap(sample, !neighbors.left.cell, !neighbors.up.cell, projectsTangents ? &frame : nullptr);
-    if (usesNeighbors) neighbors.Keep(layer.point);
-    if (bendsNeighbors) BendNeighborNormals(layer);
+    SampleTextureMap(sample, !neighbors.left.cell, !neighbors.up.cell,
+                     vectors == kPlaceAndAxes ? &axes : nullptr);
+    if (keepsPlace) neighbors.Keep(layer.point);
+    if (layer.flags & kLayerBumps && band.switches.neighborNormals) BendNeighborNormals(layer);
   }
 
   void Reflection(MapLayerRec& layer) {
     if (!(layer.flags & kLayerEnabled) || !band.switches.lit || frame.pass.indirectLight) return;
     sample.currentLayer = &layer;
-    const bool usesNeighbors = layer.flags & kLayerNeighbors;
+    const bool keepsPlace = KeepsPlace(layer, band.switches.neighborNormals);
     const auto take = [&](const SampleNeighbors::Neighbor& neighbor, const Point& point) {
       Vec3 vector;
-      return neighbor.normalIsNew ? Vec3FromPoint(vector, point) : neighbor.cell->Vectors()[neighbors.slot];
+      return neighbor.normalIsNew ? Vec3FromPoint(vector, point) : neighbor.cell->Places()[neighbors.slot];
     };
-    if (usesNeighbors) {
+    if (keepsPlace) {
       layer.neighbor1 = take(neighbors.left, sample.bumpLeftPoint);
       layer.neighbor2 = take(neighbors.up, sample.bumpUpPoint);
     }
     Vec3FromPoint(layer.point, sample.surfacePoint);
-    SampleReflectionMap(sample, usesNeighbors && neighbors.left.normalIsNew,
-                        usesNeighbors && neighbors.up.normalIsNew);
-    if (usesNeighbors) neighbors.Keep(layer.point);
+    SampleReflectionMap(sample, keepsPlace && neighbors.left.normalIsNew,
+                        keepsPlace && neighbors.up.normalIsNew);
+    if (keepsPlace) neighbors.Keep(layer.point);
   }
 
   void Gradients() { ClcsSetupFacetGradients(sample); }
@@ -113,22 +111,21 @@ class SampleWalk {
 
   void Shader(ShaderRec& shader) {
     const uint32_t needs = shader.call.needFlags;
-    const bool bendsNeighbors = needs & kShaderBumps && band.switches.neighborNormals;
-    const bool usesNeighbors = needs & kShaderNeighbors || bendsNeighbors;
+    const bool keepsPlace = KeepsPlace(shader, band.switches.neighborNormals);
     Vec3 left, up;
-    if (usesNeighbors) {
+    if (keepsPlace) {
       left = neighbors.Take(neighbors.left, values);
       up = neighbors.Take(neighbors.up, values);
     }
     const Vec3 here = PlaceShader(shader, *band.group, values, at);
-    if (usesNeighbors) {
+    if (keepsPlace) {
       neighbors.Keep(here);
       shader.call.leftCoordinates = CoordinatesAt(shader, left);
       shader.call.upCoordinates = CoordinatesAt(shader, up);
     }
     if (needs & kShaderGradients) ClcsSetupFacetGradients(sample);
     RunShader(ScalShadeSample, shader, sample, needsLight);
-    if (bendsNeighbors) BendNeighborNormals(shader, left, up);
+    if (needs & kShaderBumps && band.switches.neighborNormals) BendNeighborNormals(shader, left, up);
   }
 
   bool needsLight;
@@ -186,9 +183,10 @@ class ClipWalk {
   }
 
   void Texture(MapLayerRec& layer) {
-    if (!keepsSample || !(layer.flags & kLayerEnabled)) return;
+    const MapVectors vectors = VectorsOf(layer);
+    if (!keepsSample || vectors == kNoVectors) return;
     const Vec3 point = values.Peek(at);
-    values.Skip(!(layer.flags & kLayerBumps) ? 3 : layer.flags & kLayerProjected ? 9 : 12);
+    values.SkipVectors(vectors);
     if (!(layer.channels & kChannelOpacity)) return;
     layer.point = point;
     keepsSample = MapClipTest(layer);

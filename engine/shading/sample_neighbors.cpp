@@ -53,7 +53,7 @@ void SetNeighborNormals(BandRec& band, const InterpolantReader& normal, SampleNe
                        Point& bumpPoint, Vec3& result) {
     neighbor.normalIsNew = !isFirstOfBlock || !neighbor.cell;
     if (!neighbor.normalIsNew) {
-      result = neighbor.cell->Vectors()[0];
+      result = neighbor.cell->normal;
       return;
     }
     SurfacePosition at = neighbor.at;
@@ -66,7 +66,6 @@ void SetNeighborNormals(BandRec& band, const InterpolantReader& normal, SampleNe
   };
   set(neighbors.left, step, 0, sample.leftPoint, sample.bumpLeftPoint, sample.leftNormal);
   set(neighbors.up, 0, step, sample.upPoint, sample.bumpUpPoint, sample.upNormal);
-  neighbors.slot = 1;  // the first one takes the sample's normal when its maps have bent it
 }
 
 }  // namespace engine

@@ -15,13 +15,13 @@ struct SampleNeighbors {
   };
   Neighbor left, up;
   NeighborCell* current = nullptr;
-  int slot = 0;  // of the next vector in the cells
+  int slot = 0;  // of the next place in the cells
 
-  // The next vector of a neighbour, which `values` would give for the sample.
+  // The next place of a neighbour, which `values` would give for the sample.
   Vec3 Take(const Neighbor& neighbor, const InterpolantReader& values) const {
-    return neighbor.cell ? neighbor.cell->Vectors()[slot] : values.Peek(neighbor.at);
+    return neighbor.cell ? neighbor.cell->Places()[slot] : values.Peek(neighbor.at);
   }
-  void Keep(const Vec3& vector) { current->Vectors()[slot++] = vector; }
+  void Keep(const Vec3& place) { current->Places()[slot++] = place; }
 };
 
 // Rays leave each sample of a block, and their normals follow from the block's and its neighbours'.

@@ -107,7 +107,7 @@ void ShadeSample(BandRec& band, int32_t column, int32_t row, int32_t blockColumn
   if (band.switches.lightMaps) SampleLightMaps(band, values, mapAt, neighbors);
   bool needsLight = band.switches.lit;
   if (band.switches.groupMaps) needsLight = SampleGroupMaps(band, values, mapAt, neighbors);
-  if (band.switches.neighborNormals) neighbors.current->Vectors()[0] = sample.normal;
+  if (band.switches.neighborNormals) neighbors.current->normal = sample.normal;
 
   FinishSample(band, at, needsLight);
 }

@@ -41,24 +41,24 @@ bool AllocateBufferPages(ShadowBufferRec& buffer, uint32_t moduleTag, int32_t er
   };
   buffer.tilesAcross = tiles(buffer.rect.width, kFormat.tileWidth);
   const uint32_t pageCount = buffer.tilesAcross * tiles(buffer.rect.height, kFormat.tileRows);
-  buffer.run = CacbAllocRun(pageCount);
-  if (!buffer.run) return false;
+  buffer.pageRun = CacbAllocRun(pageCount);
+  if (!buffer.pageRun) return false;
   const uint64_t size = pageCount * sizeof(PageDesc);
   buffer.pages = static_cast<PageDesc*>(CacheAlloc(size));
   if (!buffer.pages) {
     ReportOutOfMemory(moduleTag, errorNumber, size);
     return false;
   }
-  CacbInitPageRun(buffer.pages, buffer.run->offset, pageCount);
+  CacbInitPageRun(buffer.pages, buffer.pageRun->offset, pageCount);
   return true;
 }
 
 void ShdoFreeShadowBuffer(ShadowBufferRec* buffer) {
-  for (uint32_t i = 0; buffer->pages && i < buffer->run->pageCount; ++i) {
+  for (uint32_t i = 0; buffer->pages && i < buffer->pageRun->pageCount; ++i) {
     if (buffer->pages[i].frame) CacbDropFrame(buffer->pages[i].frame);
   }
   CacheFree(buffer->pages);
-  if (buffer->run) CacbFreeRun(buffer->run);
+  if (buffer->pageRun) CacbFreeRun(buffer->pageRun);
   pageDirectory.shadowBuffers.Remove(buffer);
   CacheFree(buffer);
 }

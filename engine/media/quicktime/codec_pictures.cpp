@@ -9,26 +9,27 @@ static Ffmpeg<AVFrame> Decode(AVCodecID codec, Bytes file) {
   const FfmpegLog log;
   const Ffmpeg<AVCodecContext> decoder = OpenDecoder(codec, nullptr);
   const Ffmpeg<AVPacket> packet(av_packet_alloc());
-  Ffmpeg<AVFrame> frame(av_frame_alloc());
-  if (!decoder || !packet || !frame || file.size() > INT32_MAX - AV_INPUT_BUFFER_PADDING_SIZE) return nullptr;
+  Ffmpeg<AVFrame> decoded(av_frame_alloc());
+  if (!decoder || !packet || !decoded || file.size() > INT32_MAX - AV_INPUT_BUFFER_PADDING_SIZE)
+    return nullptr;
   packet->data = const_cast<uint8_t*>(file.data());
   packet->size = int(file.size());
   if (avcodec_send_packet(decoder.get(), packet.get()) < 0) return nullptr;
   avcodec_send_packet(decoder.get(), nullptr);  // nothing follows
-  if (avcodec_receive_frame(decoder.get(), frame.get()) < 0 || log.HasErrors()) return nullptr;
-  return frame;
+  if (avcodec_receive_frame(decoder.get(), decoded.get()) < 0 || log.HasErrors()) return nullptr;
+  return decoded;
 }
 
 // Some formats keep what we ask for behind the pixels, so the picture is decoded to describe it.
 bool CodecPictureInfo(AVCodecID codec, Bytes file, PictureInfo& info) {
-  const Ffmpeg<AVFrame> frame = Decode(codec, file);
-  if (frame) info = InfoOfFrame(*frame, codec);
-  return frame != nullptr;
+  const Ffmpeg<AVFrame> decoded = Decode(codec, file);
+  if (decoded) info = InfoOfFrame(*decoded, codec);
+  return decoded != nullptr;
 }
 
 bool ReadCodecPicture(AVCodecID codec, Bytes file, const PictureInfo& info, uint8_t* pixels) {
-  const Ffmpeg<AVFrame> frame = Decode(codec, file);
-  return frame && CopyFrame(*frame, info, pixels);
+  const Ffmpeg<AVFrame> decoded = Decode(codec, file);
+  return decoded && CopyFrame(*decoded, info, pixels);
 }
 
 }  // namespace engine

@@ -46,12 +46,12 @@ std::span<const Channel> ChannelsOf(uint32_t depthCode) {
   }
 }
 
-const AVPixFmtDescriptor& FormatOf(const AVFrame& frame) {
-  return *av_pix_fmt_desc_get(AVPixelFormat(frame.format));
+const AVPixFmtDescriptor& FormatOf(const AVFrame& decoded) {
+  return *av_pix_fmt_desc_get(AVPixelFormat(decoded.format));
 }
 
 // Floating point is left to the readers of its own formats.
-bool IsKnown(const AVFrame& frame) { return FormatOf(frame).comp[0].depth <= 16; }
+bool IsKnown(const AVFrame& decoded) { return FormatOf(decoded).comp[0].depth <= 16; }
 
 // Repeats the bits, so that the brightest value stays the brightest.
 uint16_t WidenTo16Bits(uint32_t value, int bits) {
@@ -65,8 +65,8 @@ class FrameChannels {
  public:
   explicit FrameChannels(const AVFrame& source) : frame(source), line(source.width) {}
 
-  static bool HasColors(const AVFrame& frame) {
-    const AVPixFmtDescriptor& format = FormatOf(frame);
+  static bool HasColors(const AVFrame& decoded) {
+    const AVPixFmtDescriptor& format = FormatOf(decoded);
     return format.nb_components <= 2 ||
            (format.flags & (AV_PIX_FMT_FLAG_RGB | AV_PIX_FMT_FLAG_BAYER)) == AV_PIX_FMT_FLAG_RGB;
   }
@@ -101,9 +101,9 @@ class FrameChannels {
   std::vector<uint16_t> line;
 };
 
-bool HasTransparentPixels(const AVFrame& frame) {
-  FrameChannels channels(frame);
-  for (int32_t row = 0; row < frame.height; ++row) {
+bool HasTransparentPixels(const AVFrame& decoded) {
+  FrameChannels channels(decoded);
+  for (int32_t row = 0; row < decoded.height; ++row) {
     if (std::ranges::any_of(channels.Row(kAlpha, row), [](uint16_t alpha) { return alpha != 0xFFFF; })) {
       return true;
     }
@@ -113,20 +113,20 @@ bool HasTransparentPixels(const AVFrame& frame) {
 
 }  // namespace
 
-PictureInfo InfoOfFrame(const AVFrame& frame, AVCodecID codec) {
-  const AVPixFmtDescriptor& format = FormatOf(frame);
+PictureInfo InfoOfFrame(const AVFrame& decoded, AVCodecID codec) {
+  const AVPixFmtDescriptor& format = FormatOf(decoded);
   PictureInfo info;
-  if (!IsKnown(frame)) return info;
-  info.width = frame.width;
-  info.height = frame.height;
+  if (!IsKnown(decoded)) return info;
+  info.width = decoded.width;
+  info.height = decoded.height;
   info.hasAlpha = format.flags & AV_PIX_FMT_FLAG_ALPHA;
   if (format.comp[0].depth > 8) {
     const bool isGrey = format.nb_components <= 2;
     info.depthCode = isGrey ? (info.hasAlpha ? 33 : 16) : (info.hasAlpha ? 64 : 48);
   }
   // These have an alpha channel even if the file has none.
-  if (codec == AV_CODEC_ID_GIF || codec == AV_CODEC_ID_BMP || frame.format == AV_PIX_FMT_PAL8) {
-    info.hasAlpha = HasTransparentPixels(frame);
+  if (codec == AV_CODEC_ID_GIF || codec == AV_CODEC_ID_BMP || decoded.format == AV_PIX_FMT_PAL8) {
+    info.hasAlpha = HasTransparentPixels(decoded);
   }
   return info;
 }
@@ -134,33 +134,33 @@ PictureInfo InfoOfFrame(const AVFrame& frame, AVCodecID codec) {
 // ---- Copying ----
 
 // From the colours of video to red, green and blue.
-static Ffmpeg<AVFrame> ConvertColors(const AVFrame& frame) {
-  const AVPixFmtDescriptor& format = FormatOf(frame);
+static Ffmpeg<AVFrame> ConvertColors(const AVFrame& decoded) {
+  const AVPixFmtDescriptor& format = FormatOf(decoded);
   Ffmpeg<AVFrame> colors(av_frame_alloc());
   if (!colors) return nullptr;
   colors->format = format.comp[0].depth > 8 ? AV_PIX_FMT_RGB48 : AV_PIX_FMT_RGB24;
-  colors->width = frame.width;
-  colors->height = frame.height;
+  colors->width = decoded.width;
+  colors->height = decoded.height;
   const Ffmpeg<SwsContext> converter(
-      sws_getContext(frame.width, frame.height, AVPixelFormat(frame.format), frame.width, frame.height,
-                     AVPixelFormat(colors->format),
+      sws_getContext(decoded.width, decoded.height, AVPixelFormat(decoded.format), decoded.width,
+                     decoded.height, AVPixelFormat(colors->format),
                      SWS_BILINEAR | SWS_ACCURATE_RND | SWS_FULL_CHR_H_INT | SWS_FULL_CHR_H_INP | SWS_BITEXACT,
                      nullptr, nullptr, nullptr));
   if (!converter || av_frame_get_buffer(colors.get(), 0) < 0) return nullptr;
   constexpr int kNeutral = 1 << 16;
-  sws_setColorspaceDetails(converter.get(), sws_getCoefficients(frame.colorspace),
-                           frame.color_range == AVCOL_RANGE_JPEG, sws_getCoefficients(SWS_CS_DEFAULT), true,
+  sws_setColorspaceDetails(converter.get(), sws_getCoefficients(decoded.colorspace),
+                           decoded.color_range == AVCOL_RANGE_JPEG, sws_getCoefficients(SWS_CS_DEFAULT), true,
                            0, kNeutral, kNeutral);
-  const int rows =
-      sws_scale(converter.get(), frame.data, frame.linesize, 0, frame.height, colors->data, colors->linesize);
-  return rows == frame.height ? std::move(colors) : nullptr;
+  const int rows = sws_scale(converter.get(), decoded.data, decoded.linesize, 0, decoded.height, colors->data,
+                             colors->linesize);
+  return rows == decoded.height ? std::move(colors) : nullptr;
 }
 
-bool CopyFrame(const AVFrame& frame, const PictureInfo& info, uint8_t* pixels) {
-  if (!IsKnown(frame) || frame.width != info.width || frame.height != info.height) return false;
-  const Ffmpeg<AVFrame> converted = FrameChannels::HasColors(frame) ? nullptr : ConvertColors(frame);
-  if (!FrameChannels::HasColors(converted ? *converted : frame)) return false;
-  FrameChannels colors(converted ? *converted : frame), alpha(frame);
+bool CopyFrame(const AVFrame& decoded, const PictureInfo& info, uint8_t* pixels) {
+  if (!IsKnown(decoded) || decoded.width != info.width || decoded.height != info.height) return false;
+  const Ffmpeg<AVFrame> converted = FrameChannels::HasColors(decoded) ? nullptr : ConvertColors(decoded);
+  if (!FrameChannels::HasColors(converted ? *converted : decoded)) return false;
+  FrameChannels colors(converted ? *converted : decoded), alpha(decoded);
   const uint32_t step = BytesPerPixel(info.depthCode);
   for (int32_t row = 0; row < info.height; ++row, pixels += info.RowBytes()) {
     uint8_t* first = pixels;

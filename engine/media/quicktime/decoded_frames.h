@@ -10,9 +10,9 @@ namespace engine {
 Ffmpeg<AVCodecContext> OpenDecoder(AVCodecID codec, const AVCodecParameters* parameters);
 
 // Not valid when the frame can't be copied.
-PictureInfo InfoOfFrame(const AVFrame& frame, AVCodecID codec);
+PictureInfo InfoOfFrame(const AVFrame& decoded, AVCodecID codec);
 
 // Converts to the depth that is asked for.
-bool CopyFrame(const AVFrame& frame, const PictureInfo& info, uint8_t* pixels);
+bool CopyFrame(const AVFrame& decoded, const PictureInfo& info, uint8_t* pixels);
 
 }  // namespace engine

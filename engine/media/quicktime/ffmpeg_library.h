@@ -11,7 +11,7 @@ extern "C" {
 namespace engine {
 
 struct FreeFfmpeg {
-  void operator()(AVFrame* frame) const { av_frame_free(&frame); }
+  void operator()(AVFrame* decoded) const { av_frame_free(&decoded); }
   void operator()(AVPacket* packet) const { av_packet_free(&packet); }
   void operator()(AVCodecContext* decoder) const { avcodec_free_context(&decoder); }
   void operator()(AVFormatContext* container) const { avformat_close_input(&container); }

@@ -168,8 +168,8 @@ void Report(int32_t number, FileSpec* file) { ReportSystemError(FourCC("QTUT"), 
 
 bool QtutMovieInfo(FileSpec* file, PictureInfo& info) {
   Movie movie(file);
-  const Ffmpeg<AVFrame> frame = movie.IsOpen() ? movie.FrameAt(0) : nullptr;
-  info = frame ? InfoOfFrame(*frame, movie.Codec()) : PictureInfo();
+  const Ffmpeg<AVFrame> decoded = movie.IsOpen() ? movie.FrameAt(0) : nullptr;
+  info = decoded ? InfoOfFrame(*decoded, movie.Codec()) : PictureInfo();
   info.frameCount = std::numeric_limits<int32_t>::max();
   if (info.IsValid()) return true;
   Report(movie.IsOpen() ? 13 : 12, file);
@@ -178,8 +178,8 @@ bool QtutMovieInfo(FileSpec* file, PictureInfo& info) {
 
 bool QtutReadMovieFrame(FileSpec* file, const PictureInfo& info, double seconds, uint8_t* pixels) {
   Movie movie(file);
-  const Ffmpeg<AVFrame> frame = movie.IsOpen() ? movie.FrameAt(seconds) : nullptr;
-  if (frame && CopyFrame(*frame, info, pixels)) return true;
+  const Ffmpeg<AVFrame> decoded = movie.IsOpen() ? movie.FrameAt(seconds) : nullptr;
+  if (decoded && CopyFrame(*decoded, info, pixels)) return true;
   Report(movie.IsOpen() ? 40 : 30, file);
   return false;
 }

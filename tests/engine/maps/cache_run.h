@@ -62,9 +62,9 @@ class CacheRuns : public testing::Test {
     map->faceCount = faceCount;
     map->tilesAcross = (width + format.tileWidth - 1) / format.tileWidth;
     const uint32_t pageCount = map->tilesAcross * ((height + format.tileRows - 1) / format.tileRows);
-    map->run = engine::CacbAllocRun(pageCount * faceCount);
+    map->pageRun = engine::CacbAllocRun(pageCount * faceCount);
     for (uint32_t face = 0; face < faceCount; ++face) {
-      map->pages[face] = NewPages(map->run->offset + face * pageCount * engine::kPageSize, pageCount);
+      map->pages[face] = NewPages(map->pageRun->offset + face * pageCount * engine::kPageSize, pageCount);
     }
     engine::pageDirectory.maps.AddFirst(map);
     return map;

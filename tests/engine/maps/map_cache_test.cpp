@@ -13,7 +13,7 @@ class MapCacheTest : public MapRuns {
  protected:
   MapCacheTest() {
     for (const char* name : {"wood.img", "bricks/wood.img", "matte.img"}) WritePlain(name, 100);
-    for (int frame = 0; frame < 2; ++frame) AddFrame("clip.img", 100);
+    for (int i = 0; i < 2; ++i) AddFrame("clip.img", 100);
   }
 
   void WritePlain(const std::string& name, uint8_t red) {

@@ -18,10 +18,10 @@ class NativeFrames : public EngineFiles {
     folder.Write("frame", stored.Raw(std::string("\0abc\x40\x80\x40\xFF\xFFxyz", 12)).bytes);
     FileSpec* file = Spec("frame");
     BfioOpenRead(file);
-    const NativeFrame frame = ReadNativeFrame(file);
+    const NativeFrame picture = ReadNativeFrame(file);
     uint32_t row[3];
-    ReadNativeRow(file, frame, overBackground, row);
-    EXPECT_EQ(BfioTell(file), frame.end);
+    ReadNativeRow(file, picture, overBackground, row);
+    EXPECT_EQ(BfioTell(file), picture.end);
     BfioCloseRead(file);
     return {ColorOfWord(row[0]), ColorOfWord(row[1]), ColorOfWord(row[2])};
   }

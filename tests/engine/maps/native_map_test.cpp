@@ -21,17 +21,17 @@ struct Frame {
   int paletteCount = int(palette.size()) / 3;
 
   std::string Bytes() const {
-    StoredBytes frame;
-    frame.Put(0.f, uint64_t(0), uint8_t(depth), uint8_t(kind), rect.top, rect.left, rect.bottom, rect.right);
-    frame.Put(uint8_t(codedRuns), uint8_t(alphaBits), uint32_t(body.size()), uint16_t(paletteCount));
-    return frame.Put(uint16_t(backgroundIndex)).Raw(palette + body).bytes;
+    StoredBytes bytes;
+    bytes.Put(0.f, uint64_t(0), uint8_t(depth), uint8_t(kind), rect.top, rect.left, rect.bottom, rect.right);
+    bytes.Put(uint8_t(codedRuns), uint8_t(alphaBits), uint32_t(body.size()), uint16_t(paletteCount));
+    return bytes.Put(uint16_t(backgroundIndex)).Raw(palette + body).bytes;
   }
 };
 
 std::string FileOf(const std::vector<Frame>& frames, uint16_t version = 5) {
   StoredBytes file;
   file.Put(version, uint32_t(frames.size()));
-  for (const Frame& frame : frames) file.Raw(frame.Bytes());
+  for (const Frame& picture : frames) file.Raw(picture.Bytes());
   return file.bytes;
 }
 
@@ -104,12 +104,12 @@ TEST_F(NativeMap, DecodesEveryKindOfPixel) {
 }
 
 TEST_F(NativeMap, TakesItsBackgroundFromThePalette) {
-  Frame frame{1, 0, "\x01\xC0"};
-  frame.palette = "\x33\xFF\x33xyz";
-  EXPECT_FLOAT_EQ(LoadFrames({frame}).background.color.red, 0.2f);
-  EXPECT_FLOAT_EQ(LoadFrames({frame}).background.alpha, 1);
-  frame.backgroundIndex = 2;
-  EXPECT_EQ(LoadFrames({frame}).background.alpha, 0);
+  Frame picture{1, 0, "\x01\xC0"};
+  picture.palette = "\x33\xFF\x33xyz";
+  EXPECT_FLOAT_EQ(LoadFrames({picture}).background.color.red, 0.2f);
+  EXPECT_FLOAT_EQ(LoadFrames({picture}).background.alpha, 1);
+  picture.backgroundIndex = 2;
+  EXPECT_EQ(LoadFrames({picture}).background.alpha, 0);
 
   // Direct colours have no use for more than the background; the texels follow behind all entries.
   Frame direct{24, 0, "\x05zzz"};
@@ -144,9 +144,9 @@ TEST_F(NativeMap, GivesEachSideOfACubeAFrame) {
 }
 
 TEST_F(NativeMap, SamplesAnImageFromItsCornerWhereverThatLies) {
-  Frame frame{24, 0, "\x82zzzyyyxxx\x02www"};
-  frame.rect = {-7, 100, -5, 103};
-  const MapImageRec image = LoadFrames({frame});
+  Frame picture{24, 0, "\x82zzzyyyxxx\x02www"};
+  picture.rect = {-7, 100, -5, 103};
+  const MapImageRec image = LoadFrames({picture});
   EXPECT_EQ(image.imageRect, (Rect{0, 0, 2, 3, 3, 2}));
   EXPECT_EQ(image.cropRect, image.imageRect);
   EXPECT_EQ(Texel(image, 1, 0)[1], 'y');
@@ -154,9 +154,9 @@ TEST_F(NativeMap, SamplesAnImageFromItsCornerWhereverThatLies) {
 
 TEST_F(NativeMap, RefusesHeadersThatMakeNoSense) {
   const auto with = [](auto change) {
-    Frame frame{8, 0, "\x05z"};
-    change(frame);
-    return FileOf({frame});
+    Frame picture{8, 0, "\x05z"};
+    change(picture);
+    return FileOf({picture});
   };
   EXPECT_EQ(ErrorOf(FileOf({{8, 0, "\x05z"}}, 4)), "TRTN 9");
   EXPECT_EQ(ErrorOf(FileOf({})), "TRTN 10");

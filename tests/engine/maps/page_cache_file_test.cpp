@@ -34,7 +34,7 @@ class PageCacheFile : public CacheRuns {
     plain->opaque = true;
 
     pageDirectory.maps.Remove(gone);
-    CacbFreeRun(gone->run);
+    CacbFreeRun(gone->pageRun);
     CacheFree(gone->pages[0]);
     CacheFree(gone);
 
@@ -45,8 +45,8 @@ class PageCacheFile : public CacheRuns {
     buffer->projection.yFactor = 10;
     buffer->farthest = 11;
     buffer->file = {12, 13};
-    buffer->run = CacbAllocRun(4);
-    buffer->pages = NewPages(buffer->run->offset, 4);
+    buffer->pageRun = CacbAllocRun(4);
+    buffer->pages = NewPages(buffer->pageRun->offset, 4);
     for (int i = 0; i < 4; ++i) *CacbPageForWrite(buffer->pages[i]) = uint8_t(20 + i);
     pageDirectory.shadowBuffers.AddFirst(buffer);
     EndRun();

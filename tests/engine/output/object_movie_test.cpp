@@ -25,9 +25,9 @@ class ObjectMovies : public EngineFiles {
   }
 
   // Ten frames with one of them on the poster.
-  static std::string MovieWithPoster(int32_t frame) {
+  static std::string MovieWithPoster(int32_t posterFrame) {
     std::string movie = FixtureBytes("ten_greys.mov");
-    StoreBigEndian(&movie[movie.find("mvhd") + 4 + 80], frame * kFrameDuration);
+    StoreBigEndian(&movie[movie.find("mvhd") + 4 + 80], posterFrame * kFrameDuration);
     return movie;
   }
   std::string MakeObjectMovie(const std::string& movie, const ObjectMovieRec& settings) {

@@ -63,18 +63,18 @@ std::vector<StoredFrame> FramesOf(const std::string& file) {
   EXPECT_EQ(LoadBigEndian<uint16_t>(&file[0]), 5);
   std::vector<StoredFrame> frames(LoadBigEndian<uint32_t>(&file[2]));
   size_t at = 6;
-  for (StoredFrame& frame : frames) {
-    frame.header = file.substr(at, kHeaderSize);
-    const char* header = frame.header.data();
+  for (StoredFrame& stored : frames) {
+    stored.header = file.substr(at, kHeaderSize);
+    const char* header = stored.header.data();
     const size_t paletteSize = 3 * LoadBigEndian<uint16_t>(header + 28);
-    frame.palette = file.substr(at + kHeaderSize, paletteSize);
+    stored.palette = file.substr(at + kHeaderSize, paletteSize);
     at += kHeaderSize + paletteSize;
     const size_t end = at + LoadBigEndian<uint32_t>(header + 24);
     const size_t unit = header[13] == 2 ? 4 : size_t(std::max(header[12] + header[23], 8)) / 8;
     while (at < end) {
       const auto packet = uint8_t(file.at(at++));
       const size_t size = packet < 128 ? unit : unit * (packet - 127);
-      for (int copy = 0; copy <= (packet < 128 ? packet : 0); ++copy) frame.rows += file.substr(at, size);
+      for (int copy = 0; copy <= (packet < 128 ? packet : 0); ++copy) stored.rows += file.substr(at, size);
       at += size;
     }
     EXPECT_EQ(at, end);

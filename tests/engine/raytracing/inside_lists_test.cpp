@@ -10,23 +10,23 @@
 namespace engine {
 
 TEST(InsideLists, ForgetTheOldestOfTooManyObjects) {
-  std::deque<GroupRec> groups(100);
+  std::deque<GroupRec> objects(100);
   ShadingSampleRec sample;
   RaytInitInsideLists(sample);
-  for (GroupRec& group : groups) {
+  for (GroupRec& group : objects) {
     sample.group = &group;
-    group.material.refractionIndex = 1 + float(&group - &groups[0]);
+    group.material.refractionIndex = 1 + float(&group - &objects[0]);
     EXPECT_FALSE(RaytPrepareInsideLists(sample));
     RaytCopyInsideList(sample.insideList, sample.crossedList);
   }
   EXPECT_EQ(sample.insideList.count, 99u);
   EXPECT_EQ(sample.insideList.media[0].refractiveIndex, 1.0003f);
-  EXPECT_EQ(sample.insideList.media[1].group, &groups[1]);
-  sample.group = &groups[2];
+  EXPECT_EQ(sample.insideList.media[1].group, &objects[1]);
+  sample.group = &objects[2];
   EXPECT_TRUE(RaytPrepareInsideLists(sample));
   EXPECT_EQ(sample.crossedList.count, 98u);
-  EXPECT_EQ(sample.crossedList.media[2].group, &groups[3]);
-  EXPECT_EQ(sample.crossedList.media[98].group, &groups[99]);
+  EXPECT_EQ(sample.crossedList.media[2].group, &objects[3]);
+  EXPECT_EQ(sample.crossedList.media[98].group, &objects[99]);
 }
 
 }  // namespace engine

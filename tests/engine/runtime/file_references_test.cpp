@@ -43,17 +43,17 @@ std::string StoredTable(const std::vector<Entry>& entries) {
 class FileReferencesTest : public EngineFiles {
  protected:
   FileSpec* Control(const std::string& table) {
-    FileSpec* control = AnioNewFileSpec();
-    control->referenceTable = static_cast<uint8_t*>(EngineAlloc(table.size()));
-    std::memcpy(control->referenceTable, table.data(), table.size());
-    return control;
+    FileSpec* controlFile = AnioNewFileSpec();
+    controlFile->referenceTable = static_cast<uint8_t*>(EngineAlloc(table.size()));
+    std::memcpy(controlFile->referenceTable, table.data(), table.size());
+    return controlFile;
   }
 
   // The path of a reference, or the error.
-  std::string Resolve(const FileSpec* control, uint32_t index) {
+  std::string Resolve(const FileSpec* controlFile, uint32_t index) {
     ResetErrorState();
     FileSpec* file;
-    if (!AnioResolveReference(control, index, &file)) return Error();
+    if (!AnioResolveReference(controlFile, index, &file)) return Error();
     return AnioGetPath(file);
   }
 };
@@ -77,10 +77,10 @@ TEST_F(FileReferencesTest, NamesJoinToNativePaths) {
   };
   std::vector<Entry> entries;
   for (const auto& test : cases) entries.push_back(test.entry);
-  const FileSpec* control = Control(StoredTable(entries));
+  const FileSpec* controlFile = Control(StoredTable(entries));
   for (size_t i = 0; i < entries.size(); ++i) {
     FileSpec* file;
-    ASSERT_TRUE(AnioResolveReference(control, uint32_t(i), &file)) << i;
+    ASSERT_TRUE(AnioResolveReference(controlFile, uint32_t(i), &file)) << i;
     EXPECT_EQ(AnioGetPath(file), cases[i].path);
     EXPECT_EQ(AnioGetDisplayName(file).View(), cases[i].shown);
   }
@@ -91,9 +91,9 @@ TEST_F(FileReferencesTest, NamesThatLeadElsewhereDoNotResolve) {
   std::vector<Entry> entries;
   for (const std::string& name : names) entries.push_back({{"scenes"}, {"", "job", name, "sky.tif"}});
   entries.back() = {{}, {}};
-  const FileSpec* control = Control(StoredTable(entries));
+  const FileSpec* controlFile = Control(StoredTable(entries));
   for (uint32_t i = 0; i <= entries.size(); ++i) {
-    EXPECT_EQ(Resolve(control, i), "ANIO 26") << i;
+    EXPECT_EQ(Resolve(controlFile, i), "ANIO 26") << i;
     EXPECT_EQ(errors.message.View().find("  Error value: " + std::to_string(i)) != std::string::npos, true);
   }
   EXPECT_EQ(Resolve(Control("123"), 0), "ANIO 26");
@@ -113,9 +113,9 @@ TEST_F(FileReferencesTest, MangledTablesAreNeverReadBeyondTheirEnd) {
     for (int change = 0; change < 3; ++change) {
       mangled[4 + random() % (mangled.size() - 4)] = char(random() % 4 ? random() % 64 : 255);
     }
-    FileSpec* control = Control(mangled);
-    Resolve(control, random() % 3);
-    AnioFreeFileSpec(control);
+    FileSpec* controlFile = Control(mangled);
+    Resolve(controlFile, random() % 3);
+    AnioFreeFileSpec(controlFile);
   }
 }
 
@@ -123,12 +123,12 @@ TEST_F(FileReferencesTest, DeletingAReferenceHandsItsFileOut) {
   const std::string path = folder.Write("old.img", "old");
   Names names{""};
   for (const auto& part : std::filesystem::path(path).relative_path()) names.push_back(part);
-  const FileSpec* control = Control(StoredTable({{names, {}}}));
+  const FileSpec* controlFile = Control(StoredTable({{names, {}}}));
   FileSpec* file;
-  EXPECT_TRUE(AnioDeleteReference(control, 0, &file));
+  EXPECT_TRUE(AnioDeleteReference(controlFile, 0, &file));
   EXPECT_EQ(AnioGetPath(file), path);
   EXPECT_FALSE(folder.Has("old.img"));
-  EXPECT_FALSE(AnioDeleteReference(control, 1, nullptr));
+  EXPECT_FALSE(AnioDeleteReference(controlFile, 1, nullptr));
   EXPECT_EQ(Error(), "");
 }
 
@@ -153,16 +153,16 @@ TEST_F(FileReferencesTest, TheControlHeaderIsCheckedBeforeItsTableIsRead) {
   for (const auto& test : cases) {
     ResetErrorState();
     folder.Write("job.pxq", test.bytes);
-    FileSpec* control = Spec("job.pxq");
-    EXPECT_EQ(AnioCheckControlHeader(control), test.error.empty());
+    FileSpec* job = Spec("job.pxq");
+    EXPECT_EQ(AnioCheckControlHeader(job), test.error.empty());
     EXPECT_EQ(Error(), test.error);
-    EXPECT_FALSE(control->open);
+    EXPECT_FALSE(job->open);
   }
   folder.Write("job.pxq", cases[0].bytes);
   ResetErrorState();
-  FileSpec* control = Spec("job.pxq");
-  ASSERT_TRUE(AnioCheckControlHeader(control));
-  EXPECT_EQ(Resolve(control, 0), "/scenes/sky.tif");
+  FileSpec* job = Spec("job.pxq");
+  ASSERT_TRUE(AnioCheckControlHeader(job));
+  EXPECT_EQ(Resolve(job, 0), "/scenes/sky.tif");
 }
 
 }  // namespace

@@ -52,7 +52,7 @@ TEST(SharedTables, RandomNumbersAreThoseOfTheCLibrary) {
 
 TEST(SharedTables, EveryRunDrawsFromTheSameState) {
   InitHeaps(1 << 20);
-  for (int run = 0; run < 2; ++run) {
+  for (int i = 0; i < 2; ++i) {
     ASSERT_TRUE(PlixBuildRandomTables());
     EXPECT_EQ(tables.EngineRandomState, 0x42EFDB26u);
     FreeLatticeNoise(CacheFree);

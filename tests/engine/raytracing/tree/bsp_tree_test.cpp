@@ -288,10 +288,10 @@ TEST(BspTree, DimsLightOnceForEachSurface) {
   AddSquare(glass, 1, 4);
   AddSquare(glass, 1, 5);  // in the middle, where the first plane splits the scene
   AddSquare(glass, 1, 6);
-  GroupRec& frame = scene.AddGroup();
+  GroupRec& bars = scene.AddGroup();
   for (int i = 0; i < 40; ++i) {
     const double x = i % 2 ? 2 : -2, z = 0.25 * i;
-    scene.AddFacet(frame, {{x, 0, z}, {x, 0.1, z}, {x, 0.1, z + 0.1}});
+    scene.AddFacet(bars, {{x, 0, z}, {x, 0.1, z}, {x, 0.1, z + 0.1}});
   }
   scene.Prepare();
   RayContextRec& ray = RaytShadowContext();
