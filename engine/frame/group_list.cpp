@@ -10,7 +10,6 @@
 #include "engine/scene/geometry_file.h"
 #include "engine/scene/group_records.h"
 #include "engine/scene/sized_records.h"
-#include "engine/surfaces/surface_passes.h"
 
 namespace engine {
 

@@ -1,6 +1,7 @@
 #include "engine/frame/lifetimes.h"
 
 #include <ranges>
+#include <span>
 #include <utility>
 
 #include "common/four_char_code.h"
@@ -35,14 +36,12 @@ void Renew() {
 }
 
 // Begins in this order and ends in the opposite one, so that each may use what stands above it.
-template <size_t count>
-void Begin(const Lifetime (&lifetimes)[count]) {
+void Begin(std::span<const Lifetime> lifetimes) {
   for (const Lifetime& lifetime : lifetimes) {
     if (lifetime.begin) lifetime.begin();
   }
 }
-template <size_t count>
-void End(const Lifetime (&lifetimes)[count]) {
+void End(std::span<const Lifetime> lifetimes) {
   for (const Lifetime& lifetime : std::views::reverse(lifetimes)) {
     if (lifetime.end) lifetime.end();
   }
@@ -65,7 +64,7 @@ void BuildTables() {
 }
 
 constexpr Lifetime kOfRun[] = {
-    {.end = FreeAllHeaps},
+    {.end = FreeAllHeaps},  // all that follows lives there
     {.begin = RenewRun, .end = FreeSettings},
     {.begin = Renew<frame>},
     {.begin = Renew<control>},

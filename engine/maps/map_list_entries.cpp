@@ -2,7 +2,6 @@
 
 #include <cstring>
 
-#include "engine/maps/hdr_texel.h"
 #include "engine/maps/map_image_loader.h"
 #include "engine/runtime/heaps.h"
 
