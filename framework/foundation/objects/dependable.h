@@ -35,8 +35,8 @@ class DNode : public TreeNode<DNode> {
   bool isDiscarded = false;       // a walk may still stand on it; nobody else sees it
 };
 
-// A reference that an object holds to another one. It is told when its owner goes, and its target takes
-// itself out of it when that goes.
+// A reference that an object holds to another one. It is told when its owner goes, and is empty once
+// its target is gone.
 class ReferenceLink {
  public:
   virtual ~ReferenceLink() { SetObject(nullptr); }
