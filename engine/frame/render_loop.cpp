@@ -136,6 +136,18 @@ static void KeepLayer(BandRec& band) {
   if (band.layer == 1) std::swap(band.surfaceRows, band.frontRows);
 }
 
+// Once it is kept, the last layer still holds the samples that let light through.
+static bool IsClearSomewhere(const BandRec& band) {
+  for (int32_t i = 0; i < band.sampleRect.height; ++i) {
+    const uint32_t* words = band.previousRows[i];
+    const RowExtent extent = band.ExtentOf(band.previousRows[i]);
+    if (std::any_of(words + extent.first, words + std::max(extent.first, extent.end),
+                    [](uint32_t word) { return word != 0; }))
+      return true;
+  }
+  return false;
+}
+
 static void RenderLayers(BandRec& band) {
   for (uint32_t** rows : {band.colorRows, band.transmissionRows}) {
     MarkWritten(band, rows);
@@ -150,6 +162,8 @@ static void RenderLayers(BandRec& band) {
     if (layer == 0) SetTransmissionExtents(band);
     ShadeSurfaces(band, layer == 0);
     KeepLayer(band);
+    // Lights also show behind the last surface.
+    if (frame.visibleVolumes && !isMoreBehind) isMoreBehind = IsClearSomewhere(band);
   }
 }
 

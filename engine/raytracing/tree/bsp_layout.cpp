@@ -64,11 +64,12 @@ Layout::Parts Layout::PartsOf(uint32_t root) const {
   for (;;) {
     const uint32_t room = BspNode::kParts - parts.count;
     uint32_t* largest = nullptr;
-    double most = -1;
+    double most = 0;
     for (uint32_t i = 0; i < parts.count; ++i) {
       const BspCell& cell = tree.cells[parts.cells[i]];
       const bool mayOpen = cell.leafCount - 1 <= room || (cell.leafCount > BspNode::kParts && room > 0);
-      if (cell.children == kNone || !mayOpen || HalfSurface(cell.box) <= most) continue;
+      if (cell.children == kNone || !mayOpen) continue;
+      if (largest && !(HalfSurface(cell.box) > most)) continue;  // one opens, whatever the numbers are
       largest = &parts.cells[i];
       most = HalfSurface(cell.box);
     }

@@ -309,6 +309,24 @@ TEST(BspTree, DimsLightOnceForEachSurface) {
 
 // ---- When there is no tree ----
 
+// Plug-ins may place vertices anywhere.
+TEST(BspTree, EndsWhateverItsNumbersAre) {
+  const double nan = std::nan(""), far = INFINITY;
+  for (const Point& odd : {Point{nan, nan, nan}, {far, far, far}, {-far, 0, far}, {1e200, -1e200, nan}, {}}) {
+    for (const int count : {9, 100}) {
+      RayScene scene;
+      GroupRec& group = scene.AddGroup();
+      for (int i = 0; i < count; ++i) {
+        RayScene::AddFacet(group, {odd, {odd.x, i * 1.0, odd.z}, {odd.x, odd.y, -i * 1.0}});
+      }
+      AddSquare(group, 1, 5);
+      scene.Prepare();
+      TracedRay().Trace({}, {0, 0.1, 1});
+      EXPECT_FALSE(errors.AbortFlag);
+    }
+  }
+}
+
 TEST(BspTree, IsEmptyWithoutFacets) {
   RayScene scene;
   scene.Prepare();
