@@ -56,9 +56,9 @@ void OpenSource(FrameSource& source) {
   }
   if (!BfioOpenRead(source.file)) return;
   const uint16_t version = BfioReadShort(source.file);
-  if (version != kVersion) ReportInternalError(kTag, 44, version, source.file);
   source.frameCount = BfioReadLong(source.file);
-  if (source.frameCount > 0) source.next = ReadPictureHeader(source.file);
+  if (version != kVersion || source.frameCount == 0) ReportInternalError(kTag, 44, version, source.file);
+  if (!errors.AbortFlag) source.next = ReadPictureHeader(source.file);
 }
 
 // `showRow` is told the share of the frame that is there.
@@ -125,7 +125,7 @@ bool QtutCompressMovieFrame(const MovieSettingsRec& settings, FileSpec* frames, 
   if (!QtutStartQuickTime()) return false;
   FrameSource source = {.file = frames};
   OpenSource(source);
-  if (source.frameCount > 0 && !errors.AbortFlag) CompressSource(settings, source, movie, show);
+  if (!errors.AbortFlag) CompressSource(settings, source, movie, show);
   if (!source.isPict) BfioCloseRead(frames);
   return !errors.AbortFlag;
 }

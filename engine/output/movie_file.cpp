@@ -35,14 +35,13 @@ void FreeMovieTables(MovieTrackRec& track) {
 
 static void EndMovie(FileSpec* file, MovieTrackRec& track) {
   CloseOutputFile(file);
-  if (errors.AbortFlag && track.isNew) AnioDelete(file);
   FreeMovieTables(track);
 }
 
 bool OpenMovie(FileSpec* file, MovieTrackRec& track) {
   if (errors.AbortFlag) return false;
   track.isNew = !AnioOutputExists(file);
-  if (!(track.isNew ? AnioCreateReadWrite(file) : AnioOpenReadWrite(file))) return false;
+  if (!(track.isNew ? AnioCreateWrite(file) : AnioOpenReadWrite(file))) return false;
   if (BfioAttachWriteBuffer(file) && track.isNew) WriteMdatHeader(file);
   BfioFlush(file);
   if (!errors.AbortFlag) BfioSeekWrite(file, ReadMovieTables(file, track));

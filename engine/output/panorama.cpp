@@ -9,6 +9,7 @@
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/progress.h"
 #include "engine/runtime/run_state.h"
+#include "engine/runtime/temporary_file.h"
 
 namespace engine {
 namespace {
@@ -77,15 +78,15 @@ void BeginWarpProgress() {
                   .colorWords = {0, 128, 0, 255}});
 }
 
-// An existing file is only replaced by a complete one, and a failed one is not left behind.
+// A movie would go on where an old one ends.
 void WriteOutput(FileSpec* output, const Panorama& panorama) {
-  FileSpec* passing = nullptr;
-  if (AnioOutputExists(output)) AnioDeleteByName(output, "Panorama.temp", &passing);
-  FileSpec* const file = passing ? passing : output;
-  WritePanorama(file, panorama);
-  if (passing && !errors.AbortFlag) AnioRename(passing, output);
-  if (errors.AbortFlag) AnioDelete(file);
-  AnioFreeFileSpec(passing);
+  if (AnioOutputExists(output)) {
+    TemporaryFile whole("Panorama", output);
+    WritePanorama(whole, panorama);
+    return whole.Replace(output);
+  }
+  WritePanorama(output, panorama);
+  if (errors.AbortFlag) AnioDelete(output);  // a picture that was there before its compressor failed
 }
 
 }  // namespace

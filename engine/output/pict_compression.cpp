@@ -1,6 +1,5 @@
 #include "engine/output/pict_compression.h"
 
-#include <string>
 #include <vector>
 
 #include "common/four_char_code.h"
@@ -49,19 +48,10 @@ static void WriteJpegDrawing(FileSpec* file, const PictureInfo& size, const std:
   BfioWriteBytes(file, jpeg.data(), jpeg.size());
 }
 
-// Under a name of its own until it is complete. Other programs may compress other pictures beside it.
 static void ReplacePict(FileSpec* pict, const PictureInfo& size, const std::vector<uint8_t>& jpeg) {
-  const std::string name = std::string(PathFileName(AnioGetPath(pict))) + ".temp";
-  FileSpec* compressed = nullptr;
-  AnioDeleteByName(pict, name.c_str(), &compressed);
-  BeginPictDrawing(compressed, size.width, size.height);
-  WriteJpegDrawing(compressed, size, jpeg);
-  EndPictFile(compressed);
-  if (!errors.AbortFlag) {
-    AnioRename(compressed, pict);
-    if (errors.AbortFlag) AnioDelete(compressed);
-  }
-  AnioFreeFileSpec(compressed);
+  BeginPictDrawing(pict, size.width, size.height);
+  WriteJpegDrawing(pict, size, jpeg);
+  EndPictFile(pict);
 }
 
 void QtutCompressPict(const MovieSettingsRec& settings, FileSpec* pict, ShowCompressed* show) {

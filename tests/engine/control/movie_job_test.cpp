@@ -59,7 +59,7 @@ TEST(MovieJob, RendersCompressesAndAddsTheSound) {
     job.AssembleMovie("tone.mov", "film.mov", 0);
     job.Quit();
     expectClean(job);
-    EXPECT_FALSE(folder.Has("ImageQT.temp"));
+    EXPECT_FALSE(folder.HasTemporaryFiles());
 
     const std::vector<MovieTrack> tracks = test_support::ReadMovie(folder / "film.mov");
     ASSERT_EQ(tracks.size(), 2u);

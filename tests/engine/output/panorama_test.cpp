@@ -112,7 +112,7 @@ TEST_F(Panoramas, ReplaceAFileOnceTheyAreComplete) {
     QvrwWarpPanorama(Spec("views"), Spec("new"));
     EXPECT_EQ(Error(), "");
     EXPECT_TRUE(folder.Read("out") == folder.Read("new"));
-    EXPECT_FALSE(folder.Has("Panorama.temp"));
+    EXPECT_FALSE(folder.HasTemporaryFiles());
     std::filesystem::remove(folder / "new");
   }
 }
