@@ -51,16 +51,28 @@ void FreeMapsIf(Condition condition) {
   }
 }
 
+void TakeTime(MapKey& key, const MapKey& other) {
+  key.frameNumber = other.frameNumber;
+  key.frameDuration = other.frameDuration;
+}
+
 // Another frame of the same files, or what they held before somebody changed them.
 bool IsOlderStateOf(const MapKey& key, const CachedMapRec& map) {
   MapKey same = key;
-  same.frameNumber = map.frameNumber;
+  TakeTime(same, map);
   same.imageStamp = map.imageStamp;
   same.matteStamp = map.matteStamp;
   return map == same;
 }
 
 }  // namespace
+
+bool CachedMapRec::Serves(MapKey wanted) const {
+  if (isStill) TakeTime(wanted, *this);
+  const bool isRead = depthCode != 0;
+  if (isRead && !IsFloatDepth(depthCode)) wanted.hasToneCurve = hasToneCurve;
+  return *this == wanted;
+}
 
 CachedMapRec* TrtnFindMap(const MapKey& key) {
   CachedMapRec* map = pageDirectory.maps.head;
@@ -117,7 +129,9 @@ static MapKey KeyOf(const MapImageRec& image) {
           .matteStamp = FileStamp(image.matteFile),
           .effectCode = image.effectCode,
           .frameNumber = image.frameNumber,
-          .faceCount = image.faceCount};
+          .frameDuration = frame.duration,
+          .faceCount = image.faceCount,
+          .hasToneCurve = image.toneCurve != nullptr};
 }
 
 bool TrtnFindCachedMap(MapImageRec& image, const MapLayerRec* layer) {
@@ -128,9 +142,7 @@ bool TrtnFindCachedMap(MapImageRec& image, const MapLayerRec* layer) {
     image.cachedMap = TrtnFindMap(*converted);
   }
   if (!image.cachedMap) image.cachedMap = TrtnFindMap(key);
-  // Without a tone curve light beyond white can't be shown, and the file counts as one that nobody reads.
-  const bool isUsable = image.cachedMap && (image.toneCurve || !IsFloatDepth(image.cachedMap->depthCode));
-  if (isUsable) return false;
+  if (image.cachedMap) return false;
   image.cachedMap = TrtnNewCachedMap(key);
   return image.cachedMap;
 }

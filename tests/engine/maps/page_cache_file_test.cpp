@@ -30,7 +30,9 @@ class PageCacheFile : public CacheRuns {
     plain->matteStamp = 6;
     plain->effectCode = 7;
     plain->background = {1, {2, 3, 4}};
-    plain->frameNumber = 8;
+    plain->frameNumber = -8;
+    plain->frameDuration = 0.04;
+    plain->isStill = plain->hasToneCurve = true;
     plain->opaque = true;
 
     pageDirectory.maps.Remove(gone);
@@ -71,7 +73,9 @@ class PageCacheFile : public CacheRuns {
     EXPECT_EQ(plain.matteStamp, 6u);
     EXPECT_EQ(plain.effectCode, 7u);
     EXPECT_EQ(plain.background.color.blue, 4);
-    EXPECT_EQ(plain.frameNumber, 8u);
+    EXPECT_EQ(plain.frameNumber, -8);
+    EXPECT_EQ(plain.frameDuration, 0.04);
+    EXPECT_TRUE(plain.isStill && plain.hasToneCurve);
     EXPECT_TRUE(plain.opaque);
     EXPECT_EQ(plain.runStamp, 0u);
 
