@@ -1,7 +1,6 @@
 #include "engine/maps/map_cache.h"
 
 #include <algorithm>
-#include <bit>
 #include <filesystem>
 
 #include "common/four_char_code.h"
@@ -56,12 +55,13 @@ void TakeTime(MapKey& key, const MapKey& other) {
   key.frameDuration = other.frameDuration;
 }
 
-// Another frame of the same files, or what they held before somebody changed them.
+// Another frame of the same files, what they held before somebody changed them, or with another gamma.
 bool IsOlderStateOf(const MapKey& key, const CachedMapRec& map) {
   MapKey same = key;
   TakeTime(same, map);
   same.imageStamp = map.imageStamp;
   same.matteStamp = map.matteStamp;
+  same.gamma = map.gamma;
   return map == same;
 }
 
@@ -114,19 +114,15 @@ void TrtnFreeCachedMap(CachedMapRec* map) {
 
 // ---- Lookup ----
 
-// Palettes and backgrounds are kept as the gamma of their frame made them.
-static uint32_t StampOfPixels(const FileSpec* file) {
-  return FileStamp(file) ^ (gammaTables.mapGamma ? std::bit_cast<uint32_t>(frame.sceneGamma) : 0);
-}
-
 static MapKey KeyOf(const MapImageRec& image) {
   // Now, since reading may turn to another file than the one asked for.
   AnioExists(image.imageFile);
   AnioExists(image.matteFile);
   return {.imageFile = AnioPathHash(image.imageFile),
           .matteFile = AnioPathHash(image.matteFile),
-          .imageStamp = StampOfPixels(image.imageFile),
+          .imageStamp = FileStamp(image.imageFile),
           .matteStamp = FileStamp(image.matteFile),
+          .gamma = gammaTables.mapGamma ? frame.sceneGamma : 0,
           .effectCode = image.effectCode,
           .frameNumber = image.frameNumber,
           .frameDuration = frame.duration,

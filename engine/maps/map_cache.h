@@ -13,6 +13,7 @@ struct MapLayerRec;
 struct MapKey {
   PathHash imageFile, matteFile;
   uint32_t imageStamp = 0, matteStamp = 0;  // of the files' contents: a changed file is read again
+  float gamma = 0;                          // which palettes and backgrounds are kept with; 0 none
   uint32_t effectCode = 0;
   int32_t frameNumber = 0;   // moving pictures go round, also below 0
   double frameDuration = 0;  // seconds: with the number it tells the time in a movie

@@ -53,10 +53,10 @@ struct StoredMap {
   int32_t frameNumber = 0;
   uint32_t faceCount = 0, depthCode = 0, tilesAcross = 0;
   uint8_t opaque = 0, converted = 0, isStill = 0, hasToneCurve = 0;
-  uint8_t unusedBytes[4] = {};
+  float gamma = 0;
 
   static auto Fields(auto& map) {
-    return std::tie(map.imageFile, map.matteFile, map.imageStamp, map.matteStamp, map.effectCode,
+    return std::tie(map.imageFile, map.matteFile, map.imageStamp, map.matteStamp, map.gamma, map.effectCode,
                     map.imageRect, map.background, map.frameNumber, map.frameDuration, map.faceCount,
                     map.depthCode, map.tilesAcross, map.opaque, map.converted, map.isStill, map.hasToneCurve);
   }
