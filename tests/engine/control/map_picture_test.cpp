@@ -221,6 +221,7 @@ TEST_F(MapsOn, ASurfaceShowTheSameInAnyOrderOfFramesAndRuns) {
     alone.push_back(render({time}).front());
     SCOPED_TRACE(testing::Message() << time.number << " " << time.rate);
     const Picture picture = ReadPng(folder / "out0");
+    ASSERT_EQ(picture.width, kSize);
     const Color& color = clipColors[(time.number + 9) % 3];
     ExpectColor(picture.At(8, 24), color.red, color.green, color.blue);
     EXPECT_NEAR(picture.At(24, 24).red, (time.number * time.rate + 30) % 10 * 25, 1);
