@@ -250,7 +250,7 @@ bool Builder::SplitAll(SplitOrder order) {
     if (references > kReferencesPerFacet * facetCount) return false;
     if (ShouldSplit(tree.cells[leaf]) && !SplitLeaf(leaf, queue)) return false;
     meter.done = (references - facetCount) * 100 / facetCount;
-    if (!ProgressMeterAdd(meter, 0)) return true;
+    if (!ProgressMeterAdd(meter, 0) || !CheckHostCallback()) return true;
   }
   return true;
 }
