@@ -315,8 +315,11 @@ void RaytBuildBsp() {
   bsp.box.Grow(PointScale(size, size, 0.001));
 
   uint32_t facetCount = 0;
-  ForEachTraceableFacet([&](FacetRec&) { return ++facetCount; });
-  if (facetCount == 0) return;
+  ForEachTraceableFacet([&](FacetRec&) {
+    ++facetCount;
+    return CheckHostCallback();
+  });
+  if (facetCount == 0 || errors.AbortFlag) return;
   const auto reserve = int64_t(MemoryOfBands());
   HeapReserve(reserve);
   Builder().Build(facetCount);

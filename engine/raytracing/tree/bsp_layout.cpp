@@ -3,7 +3,6 @@
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/tree/bsp_cells.h"
 #include "engine/raytracing/tree/facet_intersection.h"
-#include "engine/runtime/error_state.h"
 
 namespace engine {
 namespace {

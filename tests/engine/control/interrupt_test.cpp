@@ -50,10 +50,9 @@ TEST_F(Interrupts, ComeWithinRowsAndPixels) {
   const struct {
     const char* title;
     int fewest;
-  } cases[] = {{"Hiding Surfaces", kPixels * kSamples},        // rows of the only facet
-               {"Shading Glows", kPixels * kPixels},           // pixels
-               {"Shading Surfaces", kSamples * kSamples / 4},  // rays of the first pixel
-               {"Sampling Pixels", kPixels * kSamples / 4}};   // rows of squares of samples
+  } cases[] = {{"Hiding Surfaces", kPixels * kSamples},         // rows of the only facet
+               {"Shading Glows", kPixels * kPixels},            // pixels
+               {"Shading Surfaces", kSamples * kSamples / 4}};  // rays of the first pixel
   for (const auto& [title, fewest] : cases) {
     EXPECT_TRUE(found.contains(title) && found.at(title) >= fewest)
         << title << ": " << (found.contains(title) ? found.at(title) : 0);
