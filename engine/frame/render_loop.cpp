@@ -78,7 +78,8 @@ static void AllocRows(BandRec& band) {
 
   auto* memory = static_cast<uint8_t*>(band.rowMemory);
   for (const RowArray& array : SeparateRowArrays()) {
-    for (int32_t row = 0; row < band.capacity; ++row, memory += rowSize) {
+    // The system clears memory when it is first touched, which takes seconds for large pictures.
+    for (int32_t row = 0; row < band.capacity && CheckHostCallback(); ++row, memory += rowSize) {
       (band.*array.rows)[row] = reinterpret_cast<uint32_t*>(memory);
       band.ExtentOf((band.*array.rows)[row]) = {0, width};  // whatever the memory holds has to go
     }

@@ -2,6 +2,7 @@
 
 #include "engine/maps/native_frame.h"
 #include "engine/media/quicktime.h"
+#include "engine/output/movie_compressors.h"
 #include "engine/output/movies.h"
 #include "engine/output/panorama_file.h"
 #include "engine/output/quicktime_vr.h"
@@ -27,9 +28,7 @@ uint32_t* AllocPixels(int64_t width, int64_t height, int32_t errorNumber) {
 // ---- The views ----
 
 // Formats without alpha show the views over their background.
-bool NeedsBackground() {
-  return (run.choice.movie || run.choice.pict) && run.choice.movieSettings.depth < 32;
-}
+bool NeedsBackground() { return run.choice.movie ? !KeepsAlpha(run.choice.movieSettings) : run.choice.pict; }
 
 bool OpenViews(FileSpec* file) {
   constexpr uint16_t kVersion = 5;

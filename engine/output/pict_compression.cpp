@@ -8,6 +8,7 @@
 #include "engine/output/movie_atoms.h"
 #include "engine/output/movies.h"
 #include "engine/output/pict_file.h"
+#include "engine/runtime/buffers.h"
 #include "engine/runtime/heaps.h"
 
 namespace engine {
@@ -23,7 +24,7 @@ static std::vector<uint8_t> CompressPixels(FileSpec* pict, PictureInfo& info, ui
     return {};
   }
   std::vector<uint8_t> jpeg;
-  std::fill_n(pixels, info.Size(), 0);
+  ClearBuffer(pixels, info.Size() / sizeof(uint32_t));
   if (QtutReadPict(pict, info, pixels)) {
     jpeg = CompressJpeg(reinterpret_cast<uint32_t*>(pixels), info.width, info.height, quality);
     if (jpeg.empty()) ReportSystemError(kTag, 103, 1, pict);

@@ -31,7 +31,7 @@ class Layout {
 
 // Leaves the boxes around what the cells hold of their facets, and counts the leaves below each cell.
 void Layout::ShrinkCells() {
-  for (uint32_t i = tree.cells.Count(); i-- > 0;) {
+  for (uint32_t i = tree.cells.Count(); i-- > 0 && CheckHostCallback();) {
     BspCell& cell = tree.cells[i];
     SpaceBox used;
     if (cell.children != kNone) {
@@ -83,6 +83,7 @@ Layout::Parts Layout::PartsOf(uint32_t root) const {
 }
 
 void Layout::PlanNode(uint32_t cell) {
+  if (!CheckHostCallback()) return;
   const Parts parts = PartsOf(cell);
   tree.cells[cell].node = plans.Append(parts);
   for (uint32_t i = 0; i < parts.count; ++i) {
@@ -150,6 +151,7 @@ uint64_t MostNodes(uint64_t leafCount) { return leafCount * 4 / 7 + 1; }
 
 void Layout::Make() {
   ShrinkCells();
+  if (errors.AbortFlag) return;
   const uint64_t mostNodes = MostNodes(tree.cells[0].leafCount);
   if (!plans.Reserve(mostNodes)) return RaytReportNoMemory(mostNodes * sizeof(Parts));
   PlanNode(0);
@@ -157,9 +159,9 @@ void Layout::Make() {
   bsp.shapes = nodes ? AllocAligned<FacetShape>(tree.facets.Count()) : nullptr;
   bsp.lists = bsp.shapes ? AllocAligned<uint32_t>(tree.references.Count() + 3) : nullptr;
   if (!bsp.lists) return;
-  for (uint32_t i = 0; i < plans.Count(); ++i) FillNode(plans[i], nodes[i]);
+  for (uint32_t i = 0; i < plans.Count() && CheckHostCallback(); ++i) FillNode(plans[i], nodes[i]);
   std::fill_n(bsp.lists + listLength, 3, 0);  // rays read four at a time
-  bsp.nodes = nodes;
+  if (!errors.AbortFlag) bsp.nodes = nodes;
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 
 #include "common/byte_order.h"
 #include "engine/output/pixel_sampling.h"
+#include "engine/runtime/buffered_file.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/status_panel.h"
 #include "tests/engine/output/output_pictures.h"
@@ -401,6 +402,37 @@ TEST_F(OutputPictures, AFullDiskLeavesTheEarlierFrames) {
     EXPECT_TRUE(folder.Read("out") == before);
   }
   std::signal(SIGXFSZ, oldHandler);
+}
+
+// ---- Pictures that are too large ----
+
+// The files tell sizes in 32 bits, and those of packed samples in 30. Holes stand for most of the pixels.
+TEST_F(OutputPictures, LeaveTheEarlierFramesWhereASizeDoesNotFit) {
+  SetPicture(64, 4, 24);
+  const auto noise = [](int32_t x, int32_t y) { return WordOfColor({255, uint8_t(x * 77), uint8_t(y), 1}); };
+  const struct {
+    const char* error;
+    bool movie, raw;
+    int64_t bytesBefore;
+  } cases[] = {{"QTIO 27", true, false, 0x40000000},
+               {"QTIO 24", true, true, 0x100000000},
+               {"ZqDI 1", false, false, 0x100000000}};
+  for (const auto& test : cases) {
+    frame.settings.movieOutput = test.movie;
+    run.choice.rawMovie = test.raw;
+    WritePicture("out", noise);
+    const std::string before = folder.Read("out");
+    FileSpec* file = Spec("out");
+    OpenOutputImage(file);
+    BfioSeekWrite(file, test.bytesBefore + int64_t(before.size()));
+    WriteBand(file, 0, 1, noise);
+    EXPECT_EQ(errors.AbortFlag, test.movie) << "goes on for nothing";
+    CloseOutputImage(file);
+    EXPECT_EQ(Error(), test.error);
+    EXPECT_TRUE(folder.Read("out") == before) << test.error;
+    ResetErrorState();
+    std::filesystem::remove(folder / "out");
+  }
 }
 
 // ---- The preview ----
