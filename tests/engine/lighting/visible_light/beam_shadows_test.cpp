@@ -71,7 +71,7 @@ TEST_P(VolumeShadows, WholeStretchesAnswerLikeTheirPlaces) {
     for (int step = 0; step < 4000; ++step) {
       const double place = (step + 0.5) / 4000, from = segment.from.z, to = segment.to.z;  // in the buffer
       const double inSpace = GetParam() ? place * from / (to + (from - to) * place) : place;
-      BufferPoint seen;
+      BufferPoint seen = {};
       ProjectToBuffer(shadow.settings, VolumePointAt(segment, inSpace), seen);
       if (!(seen.x >= 0 && seen.x < 100 && seen.y >= 0 && seen.y < 100)) continue;
       const float stored = texels.At(uint32_t(seen.x), uint32_t(seen.y));
