@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "common/four_char_code.h"
+#include "engine/lighting/shadow_buffers/depth_blocks.h"
 #include "engine/lighting/shadow_buffers/shadow_buffers.h"
+#include "engine/lighting/visible_light/light_volumes.h"
 #include "engine/maps/map_image_loader.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
@@ -40,6 +42,17 @@ template <class Visit>
 static void ForEachShadowBuffer(Visit visit) {
   for (const LightRec* light = lights.first; light; light = light->next) {
     if (light->shadow) visit(*light->shadow);
+  }
+}
+
+static bool IsCutInTheAir(const LightRec& light) {
+  const auto isCut = [](const LightVolumeRec* volume) { return volume && volume->flags & kVolumeShadows; };
+  return isCut(light.glow) || isCut(light.volume);
+}
+
+static void PrepareShadowsInTheAir() {
+  for (const LightRec* light = lights.first; light && CheckHostCallback(); light = light->next) {
+    if (IsCutInTheAir(*light)) light->shadow->blocks = DepthBlocks::Of(*light->shadow);
   }
 }
 
@@ -183,6 +196,7 @@ void RfrmPrepareMaps() {
   ForEachShadowBuffer([](ShadowSettingsRec& shadow) {
     if (CheckHostCallback() && ShdoAttachShadowBuffer(shadow)) CountMapDone();
   });
+  PrepareShadowsInTheAir();
   EndMapProgress();
 }
 

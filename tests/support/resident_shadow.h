@@ -2,7 +2,9 @@
 
 #include <cstring>
 
+#include "engine/lighting/shadow_buffers/depth_blocks.h"
 #include "engine/lighting/shadow_buffers/shadow_settings.h"
+#include "engine/runtime/heaps.h"
 #include "engine/runtime/vector_math.h"
 #include "tests/support/resident_map.h"
 
@@ -15,6 +17,7 @@ class ResidentShadow {
 
   // The scale is in texels, for a length of 1 at a depth of 1, or in a parallel view at any depth.
   ResidentShadow(int32_t size, double scale, bool isPerspective) : map(32, size, size), scale(scale) {
+    InitHeaps(1 << 20);
     const float center = float(size) / 2;
     settings.isPerspective = isPerspective;
     MatrixScale4d(settings.projection, scale, scale, 1);
@@ -30,6 +33,8 @@ class ResidentShadow {
     settings.tilesAcross = map.image.tilesAcross;
   }
 
+  ~ResidentShadow() { FreeAllHeaps(); }
+
   // `depthAt` tells how far the light sees, or 0 for no end. It gets the ray's distance from the axis: x / z
   // and y / z in perspective, else x and y.
   template <class DepthAt>
@@ -42,6 +47,7 @@ class ResidentShadow {
         std::memcpy(map.Texel(column, row), &stored, sizeof stored);
       }
     }
+    settings.blocks = DepthBlocks::Of(settings);
   }
 
  private:

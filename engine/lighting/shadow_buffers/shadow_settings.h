@@ -6,6 +6,7 @@
 
 namespace engine {
 
+class DepthBlocks;
 struct FacetRec;
 
 // How a light looks up its shadow buffer. The first part comes from the control file, the second from the
@@ -31,6 +32,7 @@ struct ShadowSettingsRec {
   int32_t width = 0, height = 0;
   uint32_t tilesAcross = 0;
   PageDesc* pages = nullptr;
+  const DepthBlocks* blocks = nullptr;  // where the buffer cuts the light in the air
 
   // Depth of the facet being shaded: A x + B y + C at a texel.
   double facetPlane[3] = {};

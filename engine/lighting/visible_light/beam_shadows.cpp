@@ -4,10 +4,13 @@
 #include <cmath>
 #include <limits>
 
+#include "engine/lighting/shadow_buffers/depth_blocks.h"
 #include "engine/lighting/shadow_buffers/depth_reader.h"
 #include "engine/runtime/vector_math.h"
 
 namespace engine {
+
+enum class SegmentLight { none, full, partial };
 
 // ---- Texels ----
 
@@ -18,17 +21,32 @@ static bool IsInverse(const LightRec& light) { return light.flags & kLightInvers
 class TexelTest {
  public:
   explicit TexelTest(const LightRec& light)
-      : depths(*light.shadow),
+      : texels(*light.shadow),
+        blocks(*light.shadow->blocks),
         bias(light.shadow->bias),
         lastColumn(float(light.shadow->width - 1)),
         lastRow(float(light.shadow->height - 1)),
         isInverse(IsInverse(light)) {}
 
-  // Most of a march is waiting for texels. Without branches one needn't come before the next is asked for.
-  bool IsLit(const BufferPoint& point) {
-    const float stored = depths.At(TexelOf(point.x, lastColumn), TexelOf(point.y, lastRow));
-    const bool isShadowed = (stored != 0) & (point.depth - bias * point.depthFactor > stored);
-    return isShadowed == isInverse;
+  struct Place {
+    uint32_t column, row;
+    float depth;  // less the bias
+  };
+  Place PlaceOf(const BufferPoint& point) const {
+    return {TexelOf(point.x, lastColumn), TexelOf(point.y, lastRow), point.depth - bias * point.depthFactor};
+  }
+
+  bool IsLit(const Place& place) {
+    const auto readDepth = [&] { return texels.At(place.column, place.row); };
+    return blocks.IsNearer(place.column, place.row, place.depth, readDepth) == isInverse;
+  }
+
+  // What holds for all places on a straight way, as far as whole blocks tell.
+  SegmentLight Between(const Place& from, const Place& to) const {
+    const auto [nearest, farthest] = blocks.Between(from.column, from.row, to.column, to.row);
+    if (std::max(from.depth, to.depth) <= nearest) return isInverse ? SegmentLight::none : SegmentLight::full;
+    if (std::min(from.depth, to.depth) > farthest) return isInverse ? SegmentLight::full : SegmentLight::none;
+    return SegmentLight::partial;
   }
 
  private:
@@ -36,7 +54,8 @@ class TexelTest {
     return uint32_t(int32_t(std::max(0.0f, std::min(last, place))));
   }
 
-  DepthReader depths;
+  DepthReader texels;
+  const DepthBlocks& blocks;
   float bias, lastColumn, lastRow;
   bool isInverse;
 };
@@ -47,7 +66,9 @@ float VolumePointLit(const LightRec& light, const Point& point) {
   if (!ProjectToBuffer(settings, point, projected)) return 0;
   const bool isInside = projected.x >= 0 && projected.x < float(settings.width) && projected.y >= 0 &&
                         projected.y < float(settings.height);
-  return isInside && TexelTest(light).IsLit(projected);
+  if (!isInside) return 0;
+  TexelTest texels(light);
+  return texels.IsLit(texels.PlaceOf(projected));
 }
 
 // ---- Segments ----
@@ -94,8 +115,6 @@ static bool VolumeClipToBuffer(const ShadowSettingsRec& settings, SeenSegment& s
   return true;
 }
 
-enum class SegmentLight { none, full, partial };
-
 // Depths outside the range of all that is stored need no look at the texels.
 static SegmentLight LightByDepthRange(const LightRec& light, const SeenSegment& seen) {
   const ShadowSettingsRec& settings = *light.shadow;
@@ -114,14 +133,58 @@ static SegmentLight VolumeSegmentInBuffer(const LightRec& light, SeenSegment& se
   return LightByDepthRange(light, seen);
 }
 
+// Counts the steps on a segment that are lit. Long stretches are all light or all dark.
+class LitSteps {
+ public:
+  LitSteps(const LightRec& light, const SeenSegment& seen, uint32_t count)
+      : texels(light), seen(seen), steps(count), count(count) {}
+
+  uint32_t Count() {
+    constexpr uint32_t kStretch = 32;
+    uint32_t lit = 0;
+    for (uint32_t first = 0; first < count; first += kStretch) {
+      const uint32_t last = std::min(first + kStretch, count) - 1;
+      lit += CountBetween(first, last, PlaceOf(first), PlaceOf(last));
+    }
+    return lit;
+  }
+
+ private:
+  static constexpr uint32_t kFew = 8;
+
+  TexelTest::Place PlaceOf(uint32_t step) const { return texels.PlaceOf(seen.At(steps.At(step))); }
+
+  uint32_t CountBetween(uint32_t first, uint32_t last, const TexelTest::Place& from,
+                        const TexelTest::Place& to) {
+    const SegmentLight answer = texels.Between(from, to);
+    if (answer == SegmentLight::none) return 0;
+    if (answer == SegmentLight::full) return last - first + 1;
+    if (last - first < kFew) return CountEach(first, last);
+    const uint32_t middle = (first + last) / 2;
+    return CountBetween(first, middle, from, PlaceOf(middle)) +
+           CountBetween(middle + 1, last, PlaceOf(middle + 1), to);
+  }
+
+  // First all places, with arithmetic that the compiler does side by side.
+  uint32_t CountEach(uint32_t first, uint32_t last) {
+    TexelTest::Place places[kFew];
+    for (uint32_t i = 0; i < kFew; ++i) places[i] = PlaceOf(first + i);
+    uint32_t lit = 0;
+    for (uint32_t i = 0; i <= last - first; ++i) lit += texels.IsLit(places[i]);
+    return lit;
+  }
+
+  TexelTest texels;
+  const SeenSegment& seen;
+  const VolumeSteps steps;
+  const uint32_t count;
+};
+
 float VolumeSegmentLit(const LightRec& light, const LightVolumeRec& volume, const VolumeSegment& segment) {
   SeenSegment seen{segment, {}, {}};
   const SegmentLight answer = VolumeSegmentInBuffer(light, seen);
   if (answer != SegmentLight::partial) return answer == SegmentLight::full;
-  TexelTest texels(light);
-  uint32_t litCount = 0;
-  VolumeMarch(volume.shadowSteps, [&](double place) { litCount += texels.IsLit(seen.At(place)); });
-  return float(litCount) / float(volume.shadowSteps);
+  return float(LitSteps(light, seen, volume.shadowSteps).Count()) / float(volume.shadowSteps);
 }
 
 float VolumeSegmentLitNoise(const LightRec& light, const LightVolumeRec& volume,
@@ -134,7 +197,7 @@ float VolumeSegmentLitNoise(const LightRec& light, const LightVolumeRec& volume,
   TexelTest texels(light);
   float sum = 0;
   VolumeMarch(volume.shadowSteps, [&](double place) {
-    if (!texels.IsLit(seen.At(place))) return;
+    if (!texels.IsLit(texels.PlaceOf(seen.At(place)))) return;
     sum += NoiseTextureAt(volume.noise, VolumePointAt(seen.segment, seen.PlaceInSpace(place)));
   });
   return sum / float(volume.shadowSteps);

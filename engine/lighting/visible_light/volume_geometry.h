@@ -30,17 +30,30 @@ bool VolumeClipValue(double from, double to, double lowest, double highest, Volu
 // The largest cosine between the axis of the light's cone and what the light sees of the segment.
 float VolumeConeCosine(const LightRec& light, const VolumeSegment& segment);
 
-// Calls visit(place) for so many places at equal distances on a segment. Two random numbers move the first
-// one away from its start and the last one from its end, by up to one step.
+// So many places at equal distances on a segment. Two random numbers move the first one away from its start
+// and the last one from its end, by up to one step.
+class VolumeSteps {
+ public:
+  explicit VolumeSteps(uint32_t count) {
+    const auto draw = [=] {
+      tables.EngineRandomState = NextRandom(tables.EngineRandomState);
+      return tables.EngineRandomState * 0x1p-32 / count;
+    };
+    first = draw();
+    const double last = 1 - draw();
+    step = count > 1 ? (last - first) / (count - 1) : 0;
+  }
+  double At(int32_t i) const { return first + i * step; }
+
+ private:
+  double first, step;
+};
+
+// Calls visit(place) for each.
 template <class Visit>
-void VolumeMarch(uint32_t steps, Visit visit) {
-  const auto draw = [=] {
-    tables.EngineRandomState = NextRandom(tables.EngineRandomState);
-    return tables.EngineRandomState * 0x1p-32 / steps;
-  };
-  const double first = draw(), last = 1 - draw();
-  const double step = steps > 1 ? (last - first) / (steps - 1) : 0;
-  for (uint32_t i = 0; i < steps; ++i) visit(first + i * step);
+void VolumeMarch(uint32_t count, Visit visit) {
+  const VolumeSteps steps(count);
+  for (uint32_t i = 0; i < count; ++i) visit(steps.At(i));
 }
 
 }  // namespace engine

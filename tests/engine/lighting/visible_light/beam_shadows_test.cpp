@@ -2,8 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <cstdlib>
+#include <map>
+#include <random>
+#include <utility>
 
+#include "engine/lighting/shadow_buffers/depth_reader.h"
 #include "tests/support/resident_shadow.h"
 
 namespace engine {
@@ -37,6 +42,43 @@ TEST_P(VolumeShadows, BlockersCutShaftsOfDarkness) {
     EXPECT_EQ(Lit(behind), isInverse);
     EXPECT_EQ(VolumePointLit(light, {-1, 0, 6}), isInverse);
     EXPECT_EQ(VolumePointLit(light, {-1, 0, 4}), !isInverse);
+  }
+}
+
+// Blockers of all sizes at all depths, and gaps without any: a long way is asked as a whole, and must be as
+// dark as its places one by one.
+TEST_P(VolumeShadows, WholeStretchesAnswerLikeTheirPlaces) {
+  std::mt19937 random(1);
+  std::map<std::pair<int, int>, double> blockers;
+  shadow.Look([&](double x, double y) {
+    const double size = x < 0 ? 0.02 : 0.3, scale = GetParam() ? 1 : 10;
+    double& depth = blockers[{int(std::floor(x / scale / size)), int(std::floor(y / scale / size))}];
+    if (depth == 0) depth = random() % 3 == 0 ? 1e9 : 2 + random() % 1000 / 100.0;
+    return depth == 1e9 ? 0 : depth;
+  });
+  shadow.settings.nearest = GetParam() ? -0.5f : 2;
+  const auto between = [&](double low, double high) { return low + (high - low) * random() / 0x1p32; };
+  DepthReader texels(shadow.settings);
+  for (int i = 0; i < 200; ++i) {
+    const double reach = i % 2 ? 4 : 0.5;  // long ways and short ones
+    const Point middle = {between(-3, 3), between(-3, 3), between(5, 9)};
+    const auto end = [&] {
+      return Point{middle.x + between(-reach, reach), middle.y + between(-reach, reach),
+                   middle.z + between(-reach, reach)};
+    };
+    const VolumeSegment segment = {end(), end()};
+    float inBuffer = 0, lit = 0;
+    for (int step = 0; step < 4000; ++step) {
+      const double place = (step + 0.5) / 4000, from = segment.from.z, to = segment.to.z;  // in the buffer
+      const double inSpace = GetParam() ? place * from / (to + (from - to) * place) : place;
+      BufferPoint seen = {};
+      ProjectToBuffer(shadow.settings, VolumePointAt(segment, inSpace), seen);
+      if (!(seen.x >= 0 && seen.x < 100 && seen.y >= 0 && seen.y < 100)) continue;
+      const float stored = texels.At(uint32_t(seen.x), uint32_t(seen.y));
+      ++inBuffer;
+      lit += stored == 0 || seen.depth - shadow.settings.bias * seen.depthFactor <= stored;
+    }
+    EXPECT_NEAR(Lit(segment), inBuffer > 0 ? lit / inBuffer : 0, 0.02) << i;
   }
 }
 
