@@ -46,6 +46,12 @@ bool IsStillAt(const char* path, const struct stat& opened) {
 
 }  // namespace
 
+// Network mounts may have no locks at all.
+bool LockFile(int file, bool isExclusive) {
+  const int kind = isExclusive ? LOCK_EX : LOCK_SH;
+  return TEMP_FAILURE_RETRY(flock(file, kind | LOCK_NB)) == 0 || errno != EWOULDBLOCK;
+}
+
 int OpenFile(const char* path, FileAccess access) {
   const int flags = SystemFlags(access);
   const bool writes = access != FileAccess::read;
@@ -55,8 +61,7 @@ int OpenFile(const char* path, FileAccess access) {
     const int file = TEMP_FAILURE_RETRY(open(path, flags | O_CLOEXEC | O_NONBLOCK | O_NOCTTY, 0666));
     if (file < 0) return kNoFile;
     struct stat opened;
-    if (fstat(file, &opened) != 0 || !S_ISREG(opened.st_mode) ||
-        TEMP_FAILURE_RETRY(flock(file, (writes ? LOCK_EX : LOCK_SH) | LOCK_NB)) != 0) {
+    if (fstat(file, &opened) != 0 || !S_ISREG(opened.st_mode) || !LockFile(file, writes)) {
       close(file);
       return kNoFile;
     }
@@ -76,10 +81,7 @@ int OpenNewFile(const char* path, unsigned permissions) {
       TEMP_FAILURE_RETRY(open(path, O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, permissions));
   if (file < 0) return kNoFile;
   struct stat opened;
-  if (fstat(file, &opened) == 0 && TEMP_FAILURE_RETRY(flock(file, LOCK_EX | LOCK_NB)) == 0 &&
-      IsStillAt(path, opened)) {
-    return file;
-  }
+  if (fstat(file, &opened) == 0 && LockFile(file, true) && IsStillAt(path, opened)) return file;
   close(file);  // somebody was quicker to lock it, and owns it now
   errno = EWOULDBLOCK;
   return kNoFile;

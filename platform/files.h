@@ -25,6 +25,7 @@ int OpenNewFile(const char* path, unsigned permissions = 0666);
 
 int OpenNamelessFile(const char* folder);  // to read and write; gone once it is closed
 bool CloseFile(int file);
+bool LockFile(int file, bool isExclusive);  // false only while another one holds it
 
 // Both move as many bytes as asked unless the file ends or the system fails; the count tells.
 size_t ReadFile(int file, void* bytes, size_t count);

@@ -3,7 +3,6 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <strings.h>
-#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -124,8 +123,7 @@ bool RemoveFileAt(int parent, const char* name) {
   if (!S_ISREG(status.st_mode)) return unlinkat(parent, name, 0) == 0;
   const int file = openat(parent, name, O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
   if (file < 0) return false;
-  const bool removed =
-      TEMP_FAILURE_RETRY(flock(file, LOCK_EX | LOCK_NB)) == 0 && unlinkat(parent, name, 0) == 0;
+  const bool removed = LockFile(file, true) && unlinkat(parent, name, 0) == 0;
   close(file);
   return removed;
 }

@@ -12,32 +12,53 @@
 
 namespace platform {
 
-namespace {
+// ---- One file for another ----
 
-// Others may look for a free name at the same time: the file is made at once, and only where there is none.
-std::string ReserveNewFile(const SafeReplacement::NextPath& nextPath) {
-  for (;;) {
-    const std::string path = nextPath();
-    const int file = OpenNewFile(path.c_str(), 0600);
-    if (file != kNoFile) {
-      CloseFile(file);
-      return path;
-    }
-    const FileError error = LastFileError();
-    if (error != FileError::exists && error != FileError::inUse) return path;  // to open it will fail as well
-  }
+template <class KeepOld>
+static bool Replace(const char* newFile, const char* target, KeepOld keepOld) {
+  // Holding it makes sure that nobody else is writing to it.
+  const int held = OpenFile(target, FileAccess::readWrite);
+  if (held == kNoFile) return !FileExists(target) && MoveFile(newFile, target);
+  struct stat old;
+  const bool replaced = fstat(held, &old) == 0 && chmod(newFile, old.st_mode & 0777) == 0 && keepOld(held) &&
+                        MoveFile(newFile, target);
+  const int reason = errno;
+  CloseFile(held);
+  errno = reason;
+  return replaced;
 }
 
-}  // namespace
+bool ReplaceFile(const char* newFile, const char* target) {
+  return Replace(newFile, target, [](int) { return true; });
+}
+
+// ---- With backups ----
+
+// Others may look for a free name at the same time: the file is made at once, and only where there is none.
+static bool MakeFile(const std::string& path, unsigned permissions) {
+  const int file = OpenNewFile(path.c_str(), permissions);
+  return file != kNoFile && CloseFile(file);
+}
+
+void SafeReplacement::MakeNewFile(const NextPath& nextTemporary) {
+  ownsNewFile = MakeFile(newFile, 0666);
+  if (ownsNewFile || !FileExists(newFile.c_str())) return;  // to open it will fail as well
+  const auto isTaken = [] {
+    return LastFileError() == FileError::exists || LastFileError() == FileError::inUse;
+  };
+  do {
+    newFile = nextTemporary();
+    ownsNewFile = MakeFile(newFile, 0600);
+  } while (!ownsNewFile && isTaken());
+}
 
 SafeReplacement::SafeReplacement(BackupPath backupPath, int32_t backups, const NextPath& nextTemporary)
-    : pathOf(std::move(backupPath)),
-      backups(std::max(backups, 0)),
-      target(pathOf(0)),
-      newFile(FileExists(target.c_str()) ? ReserveNewFile(nextTemporary) : target) {}
+    : pathOf(std::move(backupPath)), backups(std::max(backups, 0)), target(pathOf(0)), newFile(target) {
+  MakeNewFile(nextTemporary);
+}
 
 SafeReplacement::~SafeReplacement() {
-  if (!keepsNewFile) DeleteFile(newFile.c_str());
+  if (ownsNewFile) DeleteFile(newFile.c_str());
 }
 
 // Backup names are cut, so a long one that ends like a backup's can be its own backup's name. That is none.
@@ -64,21 +85,8 @@ bool SafeReplacement::KeepOldFiles(int heldTarget) const {
   return backups == 0 || backup == target || KeepAs(heldTarget, target, newFile + ".old", backup);
 }
 
-bool SafeReplacement::ReplaceTarget() const {
-  // Holding it makes sure that nobody else is writing to it.
-  const int held = OpenFile(target.c_str(), FileAccess::readWrite);
-  if (held == kNoFile) return !Exists(0) && MoveFile(newFile.c_str(), target.c_str());
-  struct stat old;
-  const bool replaced = fstat(held, &old) == 0 && chmod(newFile.c_str(), old.st_mode & 0777) == 0 &&
-                        KeepOldFiles(held) && MoveFile(newFile.c_str(), target.c_str());
-  const int reason = errno;
-  CloseFile(held);
-  errno = reason;
-  return replaced;
-}
-
 FileError SafeReplacement::Commit() {
-  keepsNewFile = true;
+  ownsNewFile = false;
   if (newFile == target) return FileError::none;
 
   // Backups from the wanted number on go, up to the first gap, but for the last wanted one if it is replaced.
@@ -87,9 +95,9 @@ FileError SafeReplacement::Commit() {
   const int32_t firstUnwanted = Exists(backups - 1) ? backups + 1 : backups;
 
   errno = 0;
-  if (!ReplaceTarget()) {
+  if (!Replace(newFile.c_str(), target.c_str(), [this](int held) { return KeepOldFiles(held); })) {
     const FileError error = LastFileError();
-    keepsNewFile = !Exists(0);  // then it is the only one
+    ownsNewFile = Exists(0);  // else it is the only one
     return error == FileError::none ? FileError::other : error;
   }
   for (int32_t number = firstUnwanted; number < end; ++number) DeleteFile(pathOf(number).c_str());

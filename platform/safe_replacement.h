@@ -8,6 +8,10 @@
 
 namespace platform {
 
+// Moves a whole new file to the place of an old one, if there is one, and gives it the old one's rights.
+// Refuses while somebody else uses the old one, or when it may not be written.
+bool ReplaceFile(const char* newFile, const char* target);
+
 // Puts a whole new file in the place of a person's file, and keeps old ones as numbered backups. At any
 // moment there is a whole file at the target, the old one or the new one. A target that does not exist yet is
 // written in place.
@@ -26,15 +30,15 @@ class SafeReplacement {
   FileError Commit();
 
  private:
+  void MakeNewFile(const NextPath& nextTemporary);
   bool Exists(int32_t number) const;
   bool KeepOldFiles(int heldTarget) const;
-  bool ReplaceTarget() const;
 
   const BackupPath pathOf;
   const int32_t backups;
   const std::string target;
-  const std::string newFile;
-  bool keepsNewFile = false;
+  std::string newFile;
+  bool ownsNewFile = false;  // made here, and not in its place yet
 };
 
 }  // namespace platform

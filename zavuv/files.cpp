@@ -115,7 +115,7 @@ bool FS_IsValidName(std::string_view name) {
 }
 
 void FS_MakeTempName(FWString& out) {
-  static std::atomic<int32_t> number = FWTickCount();
+  static std::atomic<int64_t> number = FWTickCount();
   out = "__tmp" + std::to_string(number++);
 }
 

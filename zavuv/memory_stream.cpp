@@ -11,18 +11,16 @@ void Strm_MemoryStream::Read(void* buffer, uint64_t length) {
   position += length;
 }
 
-void Strm_MemoryStream::MoveToOwnBuffer() {
+void Strm_MemoryStream::UseOwnBuffer(uint64_t newSize) {
   if (data != own.data()) own.assign(data, data + size);
+  own.resize(newSize);
+  data = writable = own.data();
+  size = newSize;
 }
 
 void Strm_MemoryStream::Write(const void* bytes, uint64_t length) {
-  if (length > size - position) {
-    MoveToOwnBuffer();
-    own.resize(position + length);
-    data = own.data();
-    size = own.size();
-  }
-  std::copy_n(static_cast<const uint8_t*>(bytes), length, data + position);
+  if (!writable || length > size - position) UseOwnBuffer(std::max(size, position + length));
+  std::copy_n(static_cast<const uint8_t*>(bytes), length, writable + position);
   position += length;
 }
 
@@ -33,15 +31,15 @@ void Strm_MemoryStream::SetPosition(uint64_t offset) {
 
 void Strm_MemoryStream::Reserve(uint64_t capacity) {
   if (capacity <= std::max<uint64_t>(size, own.capacity())) return;
-  MoveToOwnBuffer();
+  UseOwnBuffer(size);
   own.reserve(capacity);
-  data = own.data();
+  data = writable = own.data();
 }
 
 void Strm_MemoryStream::SetData(const void* bytes, uint64_t length) {
   const auto* const from = static_cast<const uint8_t*>(bytes);
   own = std::vector<uint8_t>(from, from + length);
-  data = own.data();
+  data = writable = own.data();
   size = length;
   position = 0;
 }

@@ -1,5 +1,7 @@
 #include "zavuv/startup.h"
 
+#include <clocale>
+
 #include "zavuv/file_types.h"
 #include "zavuv/special_folders.h"
 
@@ -7,7 +9,11 @@ namespace Zavuv {
 
 static struct { InitCounter env, base, fs, strm; } users;
 
-void Env_Startup() { users.env.Increment(); }
+// Lists are sorted in the order of the person's language. All else of a locale stays as it is, since files
+// and number fields are the same everywhere.
+void Env_Startup() {
+  users.env.Start([] { std::setlocale(LC_COLLATE, ""); });
+}
 void Env_Shutdown() { users.env.Decrement(); }
 
 void Base_Startup() { users.base.Start(Env_Startup); }

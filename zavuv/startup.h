@@ -42,7 +42,7 @@ class InitGuard {
   bool isSet = true;
 };
 
-void Env_Startup();
+void Env_Startup();  // the order of texts
 void Env_Shutdown();
 void Base_Startup();
 void Base_Shutdown();

@@ -100,15 +100,10 @@ static void EndFrame() {
 
 static void FreeAnimationFiles() {
   AnimationState& animation = run.animation;
-  for (FileSpec** file : {&animation.output, &animation.temporaryFolder, &animation.fieldFile}) {
+  for (FileSpec** file : {&animation.output, &animation.temporaryFolder}) {
     AnioFreeFileSpec(std::exchange(*file, nullptr));
   }
-}
-
-static void MakeFieldFile() {
-  char* path = AnioSiblingPath(nullptr, "Field.temp");
-  AnioSpecFromPath(path, &run.animation.fieldFile);
-  EngineFree(path);
+  animation.fieldFile.reset();
 }
 
 static void BeginAnimation() {
@@ -136,7 +131,7 @@ static void BeginAnimation() {
   if (errors.AbortFlag) return;
 
   ForgetContents(animation.output);
-  MakeFieldFile();
+  animation.fieldFile = std::make_unique<TemporaryFile>("Field");
   StatusFrameCountersInit();
 }
 

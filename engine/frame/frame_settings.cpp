@@ -199,13 +199,20 @@ static void SetLineFormat(FrameSettings& settings, const RenderParameters& param
   ChooseOutput(settings);
 }
 
+// A PICT file that holds a JPEG has no alpha: its pixels go over the background before.
+static bool PictKeepsAlpha() {
+  const OutputChoice& choice = run.choice;
+  return run.animation.temporaryRender || !choice.pict || !choice.hasMovieSettings ||
+         choice.movieSettings.codec != FourCC("jpeg");
+}
+
 static void SetColorFormat(FrameSettings& settings, uint32_t format) {
   constexpr uint32_t kGrey = 1, kDirect = 3;
   uint32_t type = format & 3;
   if (type == kGrey || type == kDirect) {
     const uint32_t depth = Bits(format, 14, 3);
     if (depth != 0) type = depth == 1 ? kGrey : kDirect;
-    settings.bitsPerPixel = type == kGrey ? 8 : depth == 2 ? 16 : depth == 3 ? 24 : 32;
+    settings.bitsPerPixel = type == kGrey ? 8 : depth == 2 ? 16 : depth == 3 || !PictKeepsAlpha() ? 24 : 32;
     settings.effectOutput = WritesEffects();
     if (!settings.effectOutput) ChooseOutput(settings);
   } else {

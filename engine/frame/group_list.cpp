@@ -1,8 +1,5 @@
 #include "engine/frame/group_list.h"
 
-#include <algorithm>
-#include <cmath>
-
 #include "common/four_char_code.h"
 #include "engine/plugins/plugin_runner.h"
 #include "engine/runtime/frame_state.h"
@@ -67,19 +64,11 @@ static void CtrlReadGroupEntry(GeometryFile& geometry) {
   if (file) RfacReadGeometryFile(file, int32_t(reference), formOffset);
 }
 
-// Stored depths are reciprocals in perspective.
-static double DepthTolerance(const Camera& camera) {
-  const double depth = camera.farthestDepth;
-  if (!camera.projection.perspective) return 1e-10 * std::abs(depth);
-  return 1e-10 * (depth == 0 ? 1 : 1 / depth);
-}
-
 void CtrlReadGroups() {
   uint32_t count;
   ReadField(count);
   GeometryFile geometry;
   for (uint32_t i = 0; i < count && CheckHostCallback(); ++i) CtrlReadGroupEntry(geometry);
-  frame.camera.depthTolerance = DepthTolerance(frame.camera);
   if (groups.currentParent) ReportInternalError(kTag, 12, 0);
 }
 

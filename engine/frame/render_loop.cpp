@@ -78,7 +78,8 @@ static void AllocRows(BandRec& band) {
 
   auto* memory = static_cast<uint8_t*>(band.rowMemory);
   for (const RowArray& array : SeparateRowArrays()) {
-    for (int32_t row = 0; row < band.capacity; ++row, memory += rowSize) {
+    // The system clears memory when it is first touched, which takes seconds for large pictures.
+    for (int32_t row = 0; row < band.capacity && CheckHostCallback(); ++row, memory += rowSize) {
       (band.*array.rows)[row] = reinterpret_cast<uint32_t*>(memory);
       band.ExtentOf((band.*array.rows)[row]) = {0, width};  // whatever the memory holds has to go
     }
@@ -136,6 +137,18 @@ static void KeepLayer(BandRec& band) {
   if (band.layer == 1) std::swap(band.surfaceRows, band.frontRows);
 }
 
+// Once it is kept, the last layer still holds the samples that let light through.
+static bool IsClearSomewhere(const BandRec& band) {
+  for (int32_t i = 0; i < band.sampleRect.height; ++i) {
+    const uint32_t* words = band.previousRows[i];
+    const RowExtent extent = band.ExtentOf(band.previousRows[i]);
+    if (std::any_of(words + extent.first, words + std::max(extent.first, extent.end),
+                    [](uint32_t word) { return word != 0; }))
+      return true;
+  }
+  return false;
+}
+
 static void RenderLayers(BandRec& band) {
   for (uint32_t** rows : {band.colorRows, band.transmissionRows}) {
     MarkWritten(band, rows);
@@ -150,6 +163,8 @@ static void RenderLayers(BandRec& band) {
     if (layer == 0) SetTransmissionExtents(band);
     ShadeSurfaces(band, layer == 0);
     KeepLayer(band);
+    // Lights also show behind the last surface.
+    if (frame.visibleVolumes && !isMoreBehind) isMoreBehind = IsClearSomewhere(band);
   }
 }
 

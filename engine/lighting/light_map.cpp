@@ -17,7 +17,8 @@ namespace {
 // Without the extended part the map colours the light itself. With it the map changes the surfaces instead,
 // as a map of their own would.
 struct StoredLightMap {
-  uint32_t file = 0, frameNumber = 0;
+  uint32_t file = 0;
+  int32_t frameNumber = 0;
   Rect16 crop;
   float offsetX = 0, offsetY = 0, scaleX = 1, scaleY = 1;  // of the crop's size
   uint32_t target = kTargetLight;

@@ -98,13 +98,14 @@ static float DepthStep(const MapLayerRec& layer) {
 }
 
 // A layer reaches from depth 0 to 1, from 0 to -1 when its scale runs backwards, and around a cube from -1
-// to 1. Its ends are as soft as one step; with no step at all they are sharp.
+// to 1. Its ends are as soft as one step; when that is only rounding they are sharp.
 static bool FadeByDepth(MapLayerRec& layer, float step) {
   if (layer.flags & kLayerNoDepthFade) return true;
   const bool isCube = layer.flags & kLayerCubeFaces;
   const float depth = !isCube && layer.scale.z < 0 ? -layer.point.z : layer.point.z;
+  const float rounding = DepthRounding(layer);
   const auto fadeAt = [&](float distance) {
-    return step > 0 ? Fade(layer, 0.5f + distance * (1 / step)) : distance >= 0;
+    return step > rounding ? Fade(layer, 0.5f + distance * (1 / step)) : distance >= -rounding;
   };
   return fadeAt(isCube ? 1 + depth : depth) && fadeAt(1 - depth);
 }

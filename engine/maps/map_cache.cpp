@@ -1,7 +1,6 @@
 #include "engine/maps/map_cache.h"
 
 #include <algorithm>
-#include <bit>
 #include <filesystem>
 
 #include "common/four_char_code.h"
@@ -51,16 +50,29 @@ void FreeMapsIf(Condition condition) {
   }
 }
 
-// Another frame of the same files, or what they held before somebody changed them.
+void TakeTime(MapKey& key, const MapKey& other) {
+  key.frameNumber = other.frameNumber;
+  key.frameDuration = other.frameDuration;
+}
+
+// Another frame of the same files, what they held before somebody changed them, or with another gamma.
 bool IsOlderStateOf(const MapKey& key, const CachedMapRec& map) {
   MapKey same = key;
-  same.frameNumber = map.frameNumber;
+  TakeTime(same, map);
   same.imageStamp = map.imageStamp;
   same.matteStamp = map.matteStamp;
+  same.gamma = map.gamma;
   return map == same;
 }
 
 }  // namespace
+
+bool CachedMapRec::Serves(MapKey wanted) const {
+  if (isStill) TakeTime(wanted, *this);
+  const bool isRead = depthCode != 0;
+  if (isRead && !IsFloatDepth(depthCode)) wanted.hasToneCurve = hasToneCurve;
+  return *this == wanted;
+}
 
 CachedMapRec* TrtnFindMap(const MapKey& key) {
   CachedMapRec* map = pageDirectory.maps.head;
@@ -102,22 +114,20 @@ void TrtnFreeCachedMap(CachedMapRec* map) {
 
 // ---- Lookup ----
 
-// Palettes and backgrounds are kept as the gamma of their frame made them.
-static uint32_t StampOfPixels(const FileSpec* file) {
-  return FileStamp(file) ^ (gammaTables.mapGamma ? std::bit_cast<uint32_t>(frame.sceneGamma) : 0);
-}
-
 static MapKey KeyOf(const MapImageRec& image) {
   // Now, since reading may turn to another file than the one asked for.
   AnioExists(image.imageFile);
   AnioExists(image.matteFile);
   return {.imageFile = AnioPathHash(image.imageFile),
           .matteFile = AnioPathHash(image.matteFile),
-          .imageStamp = StampOfPixels(image.imageFile),
+          .imageStamp = FileStamp(image.imageFile),
           .matteStamp = FileStamp(image.matteFile),
+          .gamma = gammaTables.mapGamma ? frame.sceneGamma : 0,
           .effectCode = image.effectCode,
           .frameNumber = image.frameNumber,
-          .faceCount = image.faceCount};
+          .frameDuration = frame.duration,
+          .faceCount = image.faceCount,
+          .hasToneCurve = image.toneCurve != nullptr};
 }
 
 bool TrtnFindCachedMap(MapImageRec& image, const MapLayerRec* layer) {
@@ -128,9 +138,7 @@ bool TrtnFindCachedMap(MapImageRec& image, const MapLayerRec* layer) {
     image.cachedMap = TrtnFindMap(*converted);
   }
   if (!image.cachedMap) image.cachedMap = TrtnFindMap(key);
-  // Without a tone curve light beyond white can't be shown, and the file counts as one that nobody reads.
-  const bool isUsable = image.cachedMap && (image.toneCurve || !IsFloatDepth(image.cachedMap->depthCode));
-  if (isUsable) return false;
+  if (image.cachedMap) return false;
   image.cachedMap = TrtnNewCachedMap(key);
   return image.cachedMap;
 }

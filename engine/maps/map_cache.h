@@ -9,22 +9,19 @@ namespace engine {
 struct MapImageRec;
 struct MapLayerRec;
 
-// What the pixels of a cached map are. Maps with equal keys hold the same ones.
+// All that decides the pixels of a map, known before its files are read: equal keys give the same ones.
 struct MapKey {
-  static constexpr uint32_t kEveryFrame = UINT32_MAX;
-
   PathHash imageFile, matteFile;
   uint32_t imageStamp = 0, matteStamp = 0;  // of the files' contents: a changed file is read again
+  float gamma = 0;                          // which palettes and backgrounds are kept with; 0 none
   uint32_t effectCode = 0;
-  uint32_t frameNumber = 0;  // of the source file; every one shows the same when it holds a single picture
+  int32_t frameNumber = 0;   // moving pictures go round, also below 0
+  double frameDuration = 0;  // seconds: with the number it tells the time in a movie
   uint32_t faceCount = 1;
-  bool converted = false;  // for a projection that can't use the image as it is read
+  bool hasToneCurve = false;  // without one nobody reads light beyond white
+  bool converted = false;     // for a projection that can't use the image as it is read
 
   bool operator==(const MapKey&) const = default;
-  bool Serves(MapKey wanted) const {
-    if (frameNumber == kEveryFrame) wanted.frameNumber = kEveryFrame;
-    return *this == wanted;
-  }
 };
 
 // An image with its pages. Layers, frames and runs share it.
@@ -40,7 +37,11 @@ struct CachedMapRec : MapKey {
   uint32_t depthCode = 0;
   uint32_t tilesAcross = 0;
   uint32_t frameStamp = 0, runStamp = 0;  // last use; 0 for one of an earlier run
+  bool isStill = false;                   // the files hold a single picture each
   bool opaque = false;
+
+  // Pictures that have been read may depend on less than their key says.
+  bool Serves(MapKey wanted) const;
 };
 
 // Gives the image its cached map. True when that is new, so that somebody must read it.

@@ -11,7 +11,6 @@
 #include "engine/media/picture_import.h"
 #include "engine/runtime/buffers.h"
 #include "engine/runtime/error_state.h"
-#include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/run_state.h"
 
@@ -25,7 +24,7 @@ struct Picture {
   FileSpec* file = nullptr;
   PictureInfo info = {};
   uint8_t* pixels = nullptr;
-  uint64_t frame = 0;  // of a movie
+  double time = 0;  // in a movie, seconds
   RadianceHeader radiance = {};
 };
 
@@ -50,9 +49,7 @@ constexpr PictureReader kIffTga = {
 };
 constexpr PictureReader kMovie = {
     [](Picture& p) { return QtutMovieInfo(p.file, p.info); },
-    [](const Picture& p) {
-      return QtutReadMovieFrame(p.file, p.info, double(p.frame) * frame.duration, p.pixels);
-    },
+    [](const Picture& p) { return QtutReadMovieFrame(p.file, p.info, p.time, p.pixels); },
 };
 constexpr PictureReader kImportedImage = {
     [](Picture& p) { return QtutImageInfo(p.file, p.info); },
@@ -157,21 +154,20 @@ bool TrtnReadMapFile(CachedMapRec& map, FileSpec* file, MapPart part, const Tone
     ReportInternalError(kModule, 23, int32_t(AnioGetTypeCode(file)), file);
     return false;
   }
-  const uint64_t frameCount = uint64_t(std::max(source.info.frameCount, 1));
-  const uint64_t firstFrame = uint64_t(map.faceCount) * map.frameNumber;
+  const int64_t firstFrame = int64_t{map.faceCount} * map.frameNumber;
   Picture picture;
   for (uint32_t face = 0; face < map.faceCount && !errors.AbortFlag; ++face) {
-    if (face == 0 || frameCount > 1) {
+    if (face == 0 || source.info.isMovie) {
       EngineFree(picture.pixels);
       picture = source;
-      picture.frame = (firstFrame + face) % frameCount;
+      picture.time = double(firstFrame + face) * map.frameDuration;
       ReadPixels(*reader, picture, part);
     }
     if (face == 0 && part != MapPart::matte && !errors.AbortFlag) AllocPages(map, picture.info, part);
     if (!errors.AbortFlag) StorePixels(map, face, picture, part);
   }
   EngineFree(picture.pixels);
-  return frameCount == 1;
+  return !source.info.isMovie;
 }
 
 }  // namespace engine

@@ -41,11 +41,10 @@ static bool LoadImageFile(CachedMapRec& map, FileSpec* file, MapPart part, const
 static void ReadMap(const MapImageRec& image) {
   CachedMapRec& map = *image.cachedMap;
   const MapPart part = image.matteFile ? MapPart::imageWithMatte : MapPart::image;
-  bool isStill = LoadImageFile(map, image.imageFile, part, image.toneCurve);
+  map.isStill = LoadImageFile(map, image.imageFile, part, image.toneCurve);
   if (image.matteFile && !errors.AbortFlag) {
-    isStill &= LoadImageFile(map, image.matteFile, MapPart::matte, nullptr);
+    map.isStill &= LoadImageFile(map, image.matteFile, MapPart::matte, nullptr);
   }
-  if (isStill) map.frameNumber = MapKey::kEveryFrame;
 }
 
 // A side of the crop that does not lie inside the image gives way to the whole image.

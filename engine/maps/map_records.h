@@ -24,7 +24,7 @@ struct MapImageRec {
   float cellFraction = 0;       // 1 / N, N samples on an axis of the filter
   float sampleWeight = 0;       // 1 / N²
   float exactFilterArea = 0;    // 1.5 N²: up to this many texels are averaged one by one
-  uint32_t frameNumber = 0;
+  int32_t frameNumber = 0;
   uint32_t faceCount = 1;
   uint32_t effectCode = 0;
   void* effectData = nullptr;

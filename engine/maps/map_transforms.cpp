@@ -156,6 +156,7 @@ CachedMapRec* NewConvertedMap(const CachedMapRec& source, const MapKey& key, Siz
   map->background = source.background;
   map->depthCode = source.depthCode;
   map->opaque = source.opaque;
+  map->isStill = source.isStill;
   AllocMapPages(*map, size.width, size.height, 21, kTag);
   for (uint32_t face = 0; source.palettes[0] && face < map->faceCount; ++face) {
     map->palettes[face] = CopyPalette(source.palettes[0]);

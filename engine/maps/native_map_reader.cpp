@@ -56,7 +56,7 @@ void CheckHeader(const NativeFrame& picture, const FileSpec* file) {
   }
 }
 
-void TrtnSkipNativeFrames(uint64_t count, FileSpec* file) {
+void TrtnSkipNativeFrames(int64_t count, FileSpec* file) {
   for (; count > 0 && !errors.AbortFlag; --count) BfioSeek(file, ReadNativeFrame(file).end);
 }
 
@@ -138,7 +138,8 @@ bool ReadFaces(CachedMapRec& map, FileSpec* file, MapPart part) {
   const auto [version, frameCount] = ReadShortLong(file);
   CheckAll({{version == 5, 9, version}, {frameCount != 0, 10, 0}}, file);
   if (errors.AbortFlag) return false;
-  uint64_t frameNumber = uint64_t(map.faceCount) * map.frameNumber % frameCount;
+  int64_t frameNumber = int64_t{map.faceCount} * map.frameNumber % frameCount;
+  if (frameNumber < 0) frameNumber += frameCount;
   TrtnSkipNativeFrames(frameNumber, file);
   for (uint32_t face = 0; face < map.faceCount && !errors.AbortFlag; ++face) {
     const NativeFrame picture = ReadNativeFrame(file);

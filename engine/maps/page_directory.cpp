@@ -45,19 +45,20 @@ struct StoredMap {
   uint32_t matteStamp = 0;
   uint64_t offset = 0;
   PathHash imageFile, matteFile;
-  uint32_t unused[2] = {};
+  double frameDuration = 0;
   uint32_t effectCode = 0;
   uint32_t imageStamp = 0;
   Rect imageRect;
   AlphaColor background;
-  uint32_t frameNumber = 0, faceCount = 0, depthCode = 0, tilesAcross = 0;
-  uint8_t opaque = 0, converted = 0;
-  uint8_t unusedBytes[6] = {};
+  int32_t frameNumber = 0;
+  uint32_t faceCount = 0, depthCode = 0, tilesAcross = 0;
+  uint8_t opaque = 0, converted = 0, isStill = 0, hasToneCurve = 0;
+  float gamma = 0;
 
   static auto Fields(auto& map) {
-    return std::tie(map.imageFile, map.matteFile, map.imageStamp, map.matteStamp, map.effectCode,
-                    map.imageRect, map.background, map.frameNumber, map.faceCount, map.depthCode,
-                    map.tilesAcross, map.opaque, map.converted);
+    return std::tie(map.imageFile, map.matteFile, map.imageStamp, map.matteStamp, map.gamma, map.effectCode,
+                    map.imageRect, map.background, map.frameNumber, map.frameDuration, map.faceCount,
+                    map.depthCode, map.tilesAcross, map.opaque, map.converted, map.isStill, map.hasToneCurve);
   }
 };
 static_assert(sizeof(StoredMap) == 112);

@@ -19,13 +19,19 @@ constexpr int kDeep = 24;  // planes of a picture whose pixels are colours, not 
 struct Ilbm {
   int32_t width = 0, height = 0;
   int planes = 0;
-  int alphaPlanes = 0;  // of a deep picture, behind the others
+  int alphaPlanes = 0;  // behind the others
   int compression = 0;  // 0 none, 1 ByteRun1
   std::array<ColorARGB, 256> palette;
 
   bool IsDeep() const { return planes == kDeep; }
-  int PlanesInRow() const { return IsDeep() ? kDeep + alphaPlanes : planes; }
+  int PlanesInRow() const { return planes + alphaPlanes; }
   int BytesInPlane() const { return (width + 15) / 16 * 2; }
+
+  // Of the body: two bytes hold a run of up to 128.
+  int64_t SmallestSize() const {
+    const int64_t size = int64_t{BytesInPlane()} * PlanesInRow() * height;
+    return compression == 0 ? size : (size + 63) / 64;
+  }
 };
 
 void ReadIlbmBmhd(FileSpec* file, uint32_t size, Ilbm& ilbm) {
@@ -35,7 +41,9 @@ void ReadIlbmBmhd(FileSpec* file, uint32_t size, Ilbm& ilbm) {
   ilbm.height = BfioReadShort(file);
   BfioSkip(file, 4);  // where the picture lies on its page
   ilbm.planes = BfioReadByte(file);
-  ilbm.alphaPlanes = BfioReadByte(file);
+  const uint8_t masking = BfioReadByte(file);
+  constexpr uint8_t kHasMask = 1;  // other kinds of indexed pictures have no plane for it
+  ilbm.alphaPlanes = ilbm.IsDeep() || masking == kHasMask ? masking : 0;
   ilbm.compression = BfioReadByte(file);
 }
 
@@ -45,13 +53,9 @@ void ReadIlbmCmap(FileSpec* file, uint32_t size, Ilbm& ilbm) {
   for (uint32_t i = 0; i < count; ++i) BfioReadBytes(file, &ilbm.palette[i].red, 3);
 }
 
-// A body is refused that could not hold the picture even if all of it were runs.
-bool IsReadable(const Ilbm& ilbm, int64_t bytesLeft) {
-  constexpr int64_t kBytesOfRun = 64;  // for each that is stored
-  const int64_t size = int64_t{ilbm.BytesInPlane()} * ilbm.PlanesInRow() * ilbm.height;
+bool IsReadable(const Ilbm& ilbm) {
   return ilbm.width > 0 && ilbm.height > 0 && ilbm.compression <= 1 && ilbm.PlanesInRow() <= 32 &&
-         (ilbm.IsDeep() || (ilbm.planes >= 1 && ilbm.planes <= 8)) &&
-         size <= (ilbm.compression == 0 ? bytesLeft : bytesLeft * kBytesOfRun);
+         (ilbm.IsDeep() || (ilbm.planes >= 1 && ilbm.planes <= 8));
 }
 
 // Up to the pixels.
@@ -64,7 +68,7 @@ bool ParseIlbmForm(FileSpec* file, Ilbm& ilbm) {
   while (end - BfioTell(file) >= 8 && !errors.AbortFlag) {
     BfioReadChunkHeader(file, &id, &size);
     const int64_t start = BfioTell(file);
-    if (id == FourCC("BODY")) return IsReadable(ilbm, BfioGetLength(file) - start);
+    if (id == FourCC("BODY")) return IsReadable(ilbm);
     if (id == FourCC("BMHD")) ReadIlbmBmhd(file, size, ilbm);
     if (id == FourCC("CMAP")) ReadIlbmCmap(file, size, ilbm);
     BfioSeek(file, start + size);
@@ -74,10 +78,11 @@ bool ParseIlbmForm(FileSpec* file, Ilbm& ilbm) {
   return false;
 }
 
-// Eight planes make a byte of each pixel: red, or the index, then green, blue and alpha.
+// Eight planes make a byte of each pixel: red, or the index, then green, blue and, from plane 24 on, alpha.
 void ReadIlbmPlanes(FileSpec* file, const Ilbm& ilbm, int32_t width, uint8_t* row) {
   if (ilbm.compression == 0) file->buffer->run.count = INT32_MAX;
-  for (int plane = 0; plane < ilbm.PlanesInRow(); ++plane) {
+  for (int i = 0; i < ilbm.PlanesInRow(); ++i) {
+    const int plane = i < ilbm.planes ? i : kDeep + i - ilbm.planes;
     uint8_t* channel = row + (plane / 8 + 1) % 4;
     for (int32_t byte = 0; byte < ilbm.BytesInPlane(); ++byte) {
       const uint32_t bits = UnpackByteRun(file);
@@ -102,10 +107,14 @@ void FinishIlbmRow(const Ilbm& ilbm, const PictureInfo& info, uint8_t* row) {
 }  // namespace
 
 bool ReadIlbmHeader(FileSpec* file, PictureInfo& info) {
-  Ilbm ilbm;
-  if (!ReadPictureFile(file, [&] { return ParseIlbmForm(file, ilbm); })) return false;
-  info = {.width = ilbm.width, .height = ilbm.height, .hasAlpha = ilbm.IsDeep() && ilbm.alphaPlanes == 8};
-  return true;
+  return ReadPictureFile(file, [&] {
+    Ilbm ilbm;
+    info = {};
+    if (!ParseIlbmForm(file, ilbm)) return false;
+    if (ilbm.SmallestSize() > BfioGetLength(file) - BfioTell(file)) return true;
+    info = {.width = ilbm.width, .height = ilbm.height, .hasAlpha = ilbm.IsDeep() && ilbm.alphaPlanes == 8};
+    return true;
+  });
 }
 
 bool ReadIlbmBody(FileSpec* file, const PictureInfo& info, uint8_t* pixels) {

@@ -17,8 +17,8 @@ bool QtutReadImage(FileSpec* file, const PictureInfo& info, uint8_t* pixels);
 bool QtutPictInfo(FileSpec* file, PictureInfo& info);
 bool QtutReadPict(FileSpec* file, const PictureInfo& info, uint8_t* pixels);
 
-// The same depths. Movies go round: a time beyond the end counts on from the start, so their frames never
-// end.
+// The same depths. Movies go round: a time beyond the end counts on from the start, and one before it back
+// from the end.
 bool QtutMovieInfo(FileSpec* file, PictureInfo& info);
 bool QtutReadMovieFrame(FileSpec* file, const PictureInfo& info, double seconds, uint8_t* pixels);
 

@@ -7,13 +7,14 @@
 namespace engine {
 
 // What a reader of a foreign format finds out before it reads the pixels. Each reader comes as two functions:
-// one that tells whether a file is of its kind and describes it, and one that fills a cleared buffer of
-// height rows, each width × BytesPerPixel(depthCode) bytes, the top row first.
+// one that tells whether a file is of its kind and describes it, without a size when the file is too short
+// for its pixels, and one that fills a cleared buffer of height rows, each width × BytesPerPixel(depthCode)
+// bytes, the top row first.
 struct PictureInfo {
   int32_t width = 0, height = 0;
   uint32_t depthCode = 32;
   bool hasAlpha = true;  // depth 32: without it readers set every alpha to 255
-  int32_t frameCount = 1;
+  bool isMovie = false;  // another picture at each time
 
   // Pictures of no size, and those whose bytes could not be counted, are refused.
   bool IsValid() const {

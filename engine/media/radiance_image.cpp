@@ -92,14 +92,15 @@ static bool ParseRadianceHeader(FileSpec* file, PictureInfo& info, RadianceHeade
 bool ReadRadianceHeader(FileSpec* file, PictureInfo& info, RadianceHeader& header) {
   constexpr int64_t kShortestScanline = 4;
   return (NameEndsWith(file, ".HDR") || NameEndsWith(file, ".PIC")) && ReadPictureFile(file, [&] {
-           return ParseRadianceHeader(file, info, header) &&
-                  info.height <= (BfioGetLength(file) - header.dataOffset) / kShortestScanline;
+           if (!ParseRadianceHeader(file, info, header)) return false;
+           if (info.height > (BfioGetLength(file) - header.dataOffset) / kShortestScanline) info = {};
+           return true;
          });
 }
 
 // ---- ReadRadianceRows ----
 
-// A marker that begins with 2 2, then each of the four components for itself. A code n up to 128 stands
+// A marker, 2 2 and the width, then each of the four components for itself. A code n up to 128 stands
 // before n bytes, a greater one before a byte that comes n - 128 times.
 static bool ReadRadianceRleScanline(FileSpec* file, int32_t width, uint8_t* row) {
   constexpr uint8_t kLongestLiteral = 128;
@@ -161,12 +162,13 @@ static void XyzeToRgbe(uint8_t* pixel) {
   pixel[3] = uint8_t(exponent + 128);
 }
 
-// The first row tells how all are coded.
+// The first row tells how all are coded. Pixels that begin with 2 2 as well are told apart by the width.
 bool ReadRadianceRows(FileSpec* file, const PictureInfo& info, const RadianceHeader& header,
                       uint8_t* pixels) {
   return ReadPictureFile(file, [&] {
     BfioSeek(file, header.dataOffset);
-    const bool inRuns = BfioPeekLong(file) >> 16 == 0x0202;
+    const uint32_t start = BfioPeekLong(file);
+    const bool inRuns = start >> 16 == 0x0202 && int32_t(start & 0xFFFF) == info.width;
     const auto readScanline = inRuns ? ReadRadianceRleScanline : ReadRadianceFlatScanline;
     for (int32_t row = 0; row < info.height; ++row, pixels += info.RowBytes()) {
       if (!readScanline(file, info.width, pixels)) return false;

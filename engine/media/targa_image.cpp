@@ -113,7 +113,8 @@ bool ReadTargaHeader(FileSpec* file, PictureInfo& info) {
   return ReadPictureFile(file, [&] {
     const TargaHeader header = ParseTargaHeader(file);
     info = {.width = header.width, .height = header.height, .hasAlpha = header.pixelBits == 32};
-    return info.IsValid() && header.SmallestSize() <= BfioGetLength(file) - TargaHeader::kSize;
+    if (header.SmallestSize() > BfioGetLength(file) - TargaHeader::kSize) info = {};
+    return true;
   });
 }
 

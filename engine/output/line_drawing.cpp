@@ -52,7 +52,7 @@ void SampleLineDrawing(BandRec& band) {
   const Rect& rect = band.sampleRect;
   const auto fill = Fill(frame.settings.formatWord & kFillBits);
   const bool inkIsLight = frame.environment.backgroundGrey < 128;
-  for (int32_t row = 0; row < rect.height - 1 && !errors.AbortFlag; ++row) {
+  for (int32_t row = 0; row < rect.height - 1 && CheckHostCallback(); ++row) {
     uint32_t* words = band.colorRows[row];
     const uint32_t* below = band.colorRows[row + 1];
     for (int32_t column = 0; column < rect.width - 1; ++column) {

@@ -9,6 +9,7 @@
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/run_state.h"
+#include "engine/runtime/temporary_file.h"
 
 // Everything of the movie stays as it is but the places of its chunks: only whole tracks and their chunks are
 // added.
@@ -218,12 +219,9 @@ void Assemble(FileSpec* soundSource, FileSpec* file, bool moovFirst, FileSpec* t
 void QtutAssembleMovie(FileSpec* soundSource, FileSpec* movie, uint32_t options) {
   if (!QtutStartQuickTime()) return;
   if (!AnioOutputExists(movie)) return ReportSystemError(kTag, 82, 1, movie);
-  FileSpec* result = nullptr;
-  AnioDeleteByName(movie, "FlattenQT.temp", &result);
+  TemporaryFile result("Movie", movie);
   Assemble(soundSource, movie, (options & 255) == 0, result);
-  if (!errors.AbortFlag) AnioRename(result, movie);
-  if (errors.AbortFlag) AnioDelete(result);
-  AnioFreeFileSpec(result);
+  result.Replace(movie);
 }
 
 }  // namespace engine

@@ -7,6 +7,7 @@
 #include "engine/media/quicktime.h"
 #include "engine/output/movie_compressors.h"
 #include "engine/output/movies.h"
+#include "engine/runtime/buffers.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
 
@@ -40,7 +41,8 @@ struct FrameSource {
   bool isPict = false;
   uint32_t frameCount = 0;
   PictureInfo pict = {};
-  NativeFrame next = {};  // its header has been read
+  NativeFrame next = {};      // its header has been read
+  bool givesIndexes = false;  // into the frame's palette, in place of colour words
 
   int32_t Width() const { return isPict ? pict.width : next.width; }
   int32_t Height() const { return isPict ? pict.height : next.height; }
@@ -56,22 +58,25 @@ void OpenSource(FrameSource& source) {
   }
   if (!BfioOpenRead(source.file)) return;
   const uint16_t version = BfioReadShort(source.file);
-  if (version != kVersion) ReportInternalError(kTag, 44, version, source.file);
   source.frameCount = BfioReadLong(source.file);
-  if (source.frameCount > 0) source.next = ReadPictureHeader(source.file);
+  if (version != kVersion || source.frameCount == 0) ReportInternalError(kTag, 44, version, source.file);
+  if (!errors.AbortFlag) source.next = ReadPictureHeader(source.file);
 }
 
 // `showRow` is told the share of the frame that is there.
 template <class ShowRow>
 void ReadFrame(FrameSource& source, bool keepsAlpha, uint32_t* pixels, ShowRow showRow) {
   if (source.isPict) {
-    std::fill_n(pixels, size_t(source.Width()) * source.Height(), 0);
+    ClearBuffer(pixels, uint64_t(source.Width()) * source.Height());
     QtutReadPict(source.file, source.pict, reinterpret_cast<uint8_t*>(pixels));
     return showRow(1.0);
   }
   const NativeFrame& picture = source.next;
   for (int32_t y = 0; y < picture.height && !errors.AbortFlag; ++y, pixels += picture.width) {
-    ReadNativeRow(source.file, picture, !keepsAlpha, pixels);
+    if (source.givesIndexes)
+      ReadNativeIndexes(source.file, picture, pixels);
+    else
+      ReadNativeRow(source.file, picture, !keepsAlpha, pixels);
     showRow(double(y + 1) / picture.height);
   }
 }
@@ -87,6 +92,19 @@ void GoToNextFrame(FrameSource& source) {
 
 // ---- The movie ----
 
+// A frame of 256 colours keeps them. Several in one file could each have others.
+void KeepPalette(FrameSource& source, MovieTrackRec& track) {
+  source.givesIndexes =
+      track.depth == -8 && !source.isPict && source.frameCount == 1 && source.next.info.depth == 8;
+  if (source.givesIndexes) track.palette = source.next.palette;
+}
+
+void AppendIndexes(FileSpec* movie, MovieTrackRec& track, uint32_t* indexes) {
+  BeginMovieSample(movie, track);
+  for (int32_t y = 0; y < track.height; ++y, indexes += track.width) PutMovieRow(movie, track, indexes);
+  EndMovieSample(movie, track);
+}
+
 void AppendFrames(FrameSource& source, uint32_t quality, FileSpec* movie, MovieTrackRec& track,
                   ShowCompressed* show) {
   const uint64_t size = uint64_t(track.width) * track.height * sizeof(uint32_t);
@@ -97,7 +115,10 @@ void AppendFrames(FrameSource& source, uint32_t quality, FileSpec* movie, MovieT
     if (errors.AbortFlag) break;
     ReadFrame(source, track.depth == 32, pixels,
               [=, &source](double share) { show((i + share) / source.frameCount); });
-    AppendPicture(movie, track, pixels, quality);
+    if (source.givesIndexes)
+      AppendIndexes(movie, track, pixels);
+    else
+      AppendPicture(movie, track, pixels, quality);
   }
   EngineFree(pixels);
 }
@@ -106,6 +127,7 @@ void CompressSource(const MovieSettingsRec& settings, FrameSource& source, FileS
                     ShowCompressed* show) {
   MovieTrackRec track = {.width = source.Width(), .height = source.Height()};
   SetCodec(track, settings, movie);
+  KeepPalette(source, track);
   SetMovieTime(track, settings.frameRate ? 65536.0 / settings.frameRate : frame.duration);
   if (errors.AbortFlag || !OpenMovie(movie, track)) return;
   AppendFrames(source, settings.spatialQuality, movie, track, show);
@@ -125,7 +147,7 @@ bool QtutCompressMovieFrame(const MovieSettingsRec& settings, FileSpec* frames, 
   if (!QtutStartQuickTime()) return false;
   FrameSource source = {.file = frames};
   OpenSource(source);
-  if (source.frameCount > 0 && !errors.AbortFlag) CompressSource(settings, source, movie, show);
+  if (!errors.AbortFlag) CompressSource(settings, source, movie, show);
   if (!source.isPict) BfioCloseRead(frames);
   return !errors.AbortFlag;
 }

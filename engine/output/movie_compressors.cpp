@@ -105,11 +105,21 @@ int32_t DepthOfMovie(const Compressor& compressor, uint32_t depth) {
   return bits <= 16 ? 16 : bits <= 24 ? 24 : 32;
 }
 
+const Compressor* FindCompressor(uint32_t codec) {
+  const auto* compressor = std::ranges::find(kCompressors, codec, &Compressor::codec);
+  return compressor == std::end(kCompressors) ? nullptr : compressor;
+}
+
 }  // namespace
 
+bool KeepsAlpha(const MovieSettingsRec& settings) {
+  const Compressor* compressor = FindCompressor(settings.codec);
+  return compressor && DepthOfMovie(*compressor, settings.depth) == 32;
+}
+
 void SetCodec(MovieTrackRec& track, const MovieSettingsRec& settings, const FileSpec* movie) {
-  const auto* compressor = std::ranges::find(kCompressors, settings.codec, &Compressor::codec);
-  if (compressor == std::end(kCompressors)) {
+  const Compressor* compressor = FindCompressor(settings.codec);
+  if (!compressor) {
     return ReportInternalError(0, 5, int32_t(settings.codec), movie);
   }
   track.codec = settings.codec;
@@ -118,9 +128,8 @@ void SetCodec(MovieTrackRec& track, const MovieSettingsRec& settings, const File
 }
 
 void AppendPicture(FileSpec* movie, MovieTrackRec& track, uint32_t* pixels, uint32_t quality) {
-  const auto* compressor = std::ranges::find(kCompressors, track.codec, &Compressor::codec);
   BeginMovieSample(movie, track);
-  if (!errors.AbortFlag) compressor->put(movie, track, pixels, quality);
+  if (!errors.AbortFlag) FindCompressor(track.codec)->put(movie, track, pixels, quality);
   EndMovieSample(movie, track);
 }
 

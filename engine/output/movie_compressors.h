@@ -10,6 +10,9 @@ struct MovieSettingsRec;
 // Codec, depth and palette as the settings ask for them. An unknown codec stops the run.
 void SetCodec(MovieTrackRec& track, const MovieSettingsRec& settings, const FileSpec* movie);
 
+// Whether a movie with these settings has transparent pixels.
+bool KeepsAlpha(const MovieSettingsRec& settings);
+
 // Changes the pixels, which are colour words.
 void AppendPicture(FileSpec* movie, MovieTrackRec& track, uint32_t* pixels, uint32_t quality);
 

@@ -35,14 +35,13 @@ void FreeMovieTables(MovieTrackRec& track) {
 
 static void EndMovie(FileSpec* file, MovieTrackRec& track) {
   CloseOutputFile(file);
-  if (errors.AbortFlag && track.isNew) AnioDelete(file);
   FreeMovieTables(track);
 }
 
 bool OpenMovie(FileSpec* file, MovieTrackRec& track) {
   if (errors.AbortFlag) return false;
   track.isNew = !AnioOutputExists(file);
-  if (!(track.isNew ? AnioCreateReadWrite(file) : AnioOpenReadWrite(file))) return false;
+  if (!(track.isNew ? AnioCreateWrite(file) : AnioOpenReadWrite(file))) return false;
   if (BfioAttachWriteBuffer(file) && track.isNew) WriteMdatHeader(file);
   BfioFlush(file);
   if (!errors.AbortFlag) BfioSeekWrite(file, ReadMovieTables(file, track));
@@ -98,7 +97,7 @@ void BeginMovieSample(FileSpec* file, MovieTrackRec& track) {
   WriteShorts(file, {8, 0, 0, uint16_t(track.height), 0});  // all lines, from the first
 }
 
-void PutMovieRow(FileSpec* file, const MovieTrackRec& track, uint32_t* units) {
+static void PutRowInDepth(FileSpec* file, const MovieTrackRec& track, uint32_t* units) {
   const bool raw = track.codec == FourCC("raw ");
   const int32_t byteCount = (track.width + 7) / 8;
   switch (track.depth) {
@@ -117,18 +116,33 @@ void PutMovieRow(FileSpec* file, const MovieTrackRec& track, uint32_t* units) {
   }
 }
 
+constexpr uint32_t kKeyFrame = 0x40000000;  // the bits below it hold the size of an 'rle ' sample
+
+static void CheckSampleSize(FileSpec* file, const MovieTrackRec& track) {
+  const int64_t size = BfioWriteLength(file) - track.samples[track.sampleCount].offset;
+  if (track.codec == FourCC("rle ") && size >= kKeyFrame) {
+    ReportInternalError(kTag, 27, int32_t(size >> 20), file);
+  }
+  CheckOffsets(file);
+}
+
+// A picture that gets too large ends here, not after the hours that its other rows may take.
+void PutMovieRow(FileSpec* file, const MovieTrackRec& track, uint32_t* units) {
+  if (errors.AbortFlag) return;
+  PutRowInDepth(file, track, units);
+  CheckSampleSize(file, track);
+}
+
 void EndMovieSample(FileSpec* file, MovieTrackRec& track) {
-  constexpr uint32_t kKeyFrame = 0x40000000;
+  if (errors.AbortFlag) return;
+  const bool isCoded = track.codec == FourCC("rle ");
+  if (isCoded && track.depth == 1) BfioWriteByte(file, 0x80);
+  if (isCoded) BfioWriteByte(file, 0);
+  CheckSampleSize(file, track);
   if (errors.AbortFlag) return;
   MovieSample& sample = track.samples[track.sampleCount++];
-  if (track.codec == FourCC("rle ")) {
-    if (track.depth == 1) BfioWriteByte(file, 0x80);
-    BfioWriteByte(file, 0);
-    sample.size = uint32_t(BfioWriteLength(file) - sample.offset);
-    BfioWriteLongAt(file, sample.size | kKeyFrame, sample.offset);
-  }
   sample.size = uint32_t(BfioWriteLength(file) - sample.offset);
-  CheckOffsets(file);
+  if (isCoded) BfioWriteLongAt(file, sample.size | kKeyFrame, sample.offset);
 }
 
 }  // namespace engine

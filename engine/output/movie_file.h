@@ -52,7 +52,7 @@ void PutMovieRow(FileSpec* file, const MovieTrackRec& track, uint32_t* units);
 void EndMovieSample(FileSpec* file, MovieTrackRec& track);
 
 // Writes the 'moov', which movies of another shape than one track write themselves. Once the run stops, the
-// file gets back what it held before it was opened, or is deleted when it is new.
+// file gets back what it held before it was opened.
 using WriteMoov = std::function<void()>;
 void CloseMovie(FileSpec* file, MovieTrackRec& track, const WriteMoov& writeMoov = nullptr);
 

@@ -148,8 +148,13 @@ static void PatchDepthRange(FileSpec* file) {
   }
 }
 
+// Noise in the very largest pictures takes more bytes than the header can tell.
 static void PatchBodyLength(FileSpec* file) {
-  BfioWriteLongAt(file, uint32_t(BfioWriteLength(file) - current.bodyStart), current.bodyLengthPosition);
+  const int64_t length = BfioWriteLength(file) - current.bodyStart;
+  if (length > UINT32_MAX) {
+    return ReportMessage(FourCC("ZqDI"), 1, TempPString("This picture is too large for its file: "), file);
+  }
+  BfioWriteLongAt(file, uint32_t(length), current.bodyLengthPosition);
 }
 
 // The frame counts once it is on disk whole.

@@ -29,14 +29,15 @@ inline void CloseOutputFile(FileSpec* file) {
   BfioCloseWrite(file);
 }
 
-// Takes back a failed frame that began at some place of its file. The run has its first error already, and
-// the file its old number of frames.
+// Takes back a failed frame that began at some place of its file: the first one of a new file is gone
+// already. The run has its first error, and the file its old number of frames.
 inline void RemoveFrame(FileSpec* file, int64_t start) {
-  if (start == 0 || run.animation.temporaryRender) {
+  if (start == 0) return;
+  if (run.animation.temporaryRender) {
     AnioDelete(file);
   } else {
     std::error_code error;
-    std::filesystem::resize_file(file->path, uintmax_t(start), error);
+    std::filesystem::resize_file(AnioGetPath(file), uintmax_t(start), error);
   }
 }
 

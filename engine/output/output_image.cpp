@@ -17,14 +17,11 @@ struct OutputFormat {
 };
 
 // The rows of a first field are bare ones of the engine's own format.
-static void CreateFieldFile(FileSpec*) { BfioCreateWrite(run.animation.fieldFile); }
+static void CreateFieldFile(FileSpec*) { BfioCreateWrite(*run.animation.fieldFile); }
 static void WriteFieldRows(FileSpec*, const FinishedBand& band) {
-  WriteNativeRows(run.animation.fieldFile, band);
+  WriteNativeRows(*run.animation.fieldFile, band);
 }
-static void CloseFieldFile(FileSpec*) {
-  BfioCloseWrite(run.animation.fieldFile);
-  if (errors.AbortFlag) AnioDelete(run.animation.fieldFile);
-}
+static void CloseFieldFile(FileSpec*) { BfioCloseWrite(*run.animation.fieldFile); }
 
 static constexpr OutputFormat kZBuffer = {ZBufferBegin, WriteZBufferRows, ZBufferEnd};
 static constexpr OutputFormat kEffect = {EFXFileBeginFrame, CompileEFX, EFXFileEndFrame};
@@ -47,7 +44,7 @@ static const OutputFormat& FormatOfFrame() {
 
 void OpenOutputImage(FileSpec* file) {
   samplingState.lineAccumulator = 0;
-  if (IsSecondField()) BfioOpenRead(run.animation.fieldFile);
+  if (IsSecondField()) BfioOpenRead(*run.animation.fieldFile);
   if (!errors.AbortFlag) FormatOfFrame().open(file);
 }
 
@@ -56,7 +53,7 @@ void WriteOutputRows(FileSpec* file, uint32_t** rows, const Rect& rect, bool has
 }
 
 void CloseOutputImage(FileSpec* file) {
-  if (IsSecondField()) BfioCloseReadDelete(run.animation.fieldFile);
+  if (IsSecondField()) BfioCloseReadDelete(*run.animation.fieldFile);
   FormatOfFrame().close(file);
 }
 

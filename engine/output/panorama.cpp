@@ -2,6 +2,7 @@
 
 #include "engine/maps/native_frame.h"
 #include "engine/media/quicktime.h"
+#include "engine/output/movie_compressors.h"
 #include "engine/output/movies.h"
 #include "engine/output/panorama_file.h"
 #include "engine/output/quicktime_vr.h"
@@ -9,6 +10,7 @@
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/progress.h"
 #include "engine/runtime/run_state.h"
+#include "engine/runtime/temporary_file.h"
 
 namespace engine {
 namespace {
@@ -26,9 +28,7 @@ uint32_t* AllocPixels(int64_t width, int64_t height, int32_t errorNumber) {
 // ---- The views ----
 
 // Formats without alpha show the views over their background.
-bool NeedsBackground() {
-  return (run.choice.movie || run.choice.pict) && run.choice.movieSettings.depth < 32;
-}
+bool NeedsBackground() { return run.choice.movie ? !KeepsAlpha(run.choice.movieSettings) : run.choice.pict; }
 
 bool OpenViews(FileSpec* file) {
   constexpr uint16_t kVersion = 5;
@@ -77,15 +77,15 @@ void BeginWarpProgress() {
                   .colorWords = {0, 128, 0, 255}});
 }
 
-// An existing file is only replaced by a complete one, and a failed one is not left behind.
+// A movie would go on where an old one ends.
 void WriteOutput(FileSpec* output, const Panorama& panorama) {
-  FileSpec* passing = nullptr;
-  if (AnioOutputExists(output)) AnioDeleteByName(output, "Panorama.temp", &passing);
-  FileSpec* const file = passing ? passing : output;
-  WritePanorama(file, panorama);
-  if (passing && !errors.AbortFlag) AnioRename(passing, output);
-  if (errors.AbortFlag) AnioDelete(file);
-  AnioFreeFileSpec(passing);
+  if (AnioOutputExists(output)) {
+    TemporaryFile whole("Panorama", output);
+    WritePanorama(whole, panorama);
+    return whole.Replace(output);
+  }
+  WritePanorama(output, panorama);
+  if (errors.AbortFlag) AnioDelete(output);  // a picture that was there before its compressor failed
 }
 
 }  // namespace

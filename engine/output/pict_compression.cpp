@@ -1,6 +1,5 @@
 #include "engine/output/pict_compression.h"
 
-#include <string>
 #include <vector>
 
 #include "common/four_char_code.h"
@@ -9,6 +8,7 @@
 #include "engine/output/movie_atoms.h"
 #include "engine/output/movies.h"
 #include "engine/output/pict_file.h"
+#include "engine/runtime/buffers.h"
 #include "engine/runtime/heaps.h"
 
 namespace engine {
@@ -24,7 +24,7 @@ static std::vector<uint8_t> CompressPixels(FileSpec* pict, PictureInfo& info, ui
     return {};
   }
   std::vector<uint8_t> jpeg;
-  std::fill_n(pixels, info.Size(), 0);
+  ClearBuffer(pixels, info.Size() / sizeof(uint32_t));
   if (QtutReadPict(pict, info, pixels)) {
     jpeg = CompressJpeg(reinterpret_cast<uint32_t*>(pixels), info.width, info.height, quality);
     if (jpeg.empty()) ReportSystemError(kTag, 103, 1, pict);
@@ -49,19 +49,10 @@ static void WriteJpegDrawing(FileSpec* file, const PictureInfo& size, const std:
   BfioWriteBytes(file, jpeg.data(), jpeg.size());
 }
 
-// Under a name of its own until it is complete. Other programs may compress other pictures beside it.
 static void ReplacePict(FileSpec* pict, const PictureInfo& size, const std::vector<uint8_t>& jpeg) {
-  const std::string name = std::string(PathFileName(AnioGetPath(pict))) + ".temp";
-  FileSpec* compressed = nullptr;
-  AnioDeleteByName(pict, name.c_str(), &compressed);
-  BeginPictDrawing(compressed, size.width, size.height);
-  WriteJpegDrawing(compressed, size, jpeg);
-  EndPictFile(compressed);
-  if (!errors.AbortFlag) {
-    AnioRename(compressed, pict);
-    if (errors.AbortFlag) AnioDelete(compressed);
-  }
-  AnioFreeFileSpec(compressed);
+  BeginPictDrawing(pict, size.width, size.height);
+  WriteJpegDrawing(pict, size, jpeg);
+  EndPictFile(pict);
 }
 
 void QtutCompressPict(const MovieSettingsRec& settings, FileSpec* pict, ShowCompressed* show) {

@@ -71,7 +71,7 @@ void BeginPictDrawing(FileSpec* file, int32_t width, int32_t height) {
 void BeginPictFile(FileSpec* file, const PictFormat& format) {
   constexpr uint16_t kDitherCopy = 64;
   if (std::max<int64_t>({RowBytes(format), format.width, format.height}) > INT16_MAX) {
-    return ReportMessage(FourCC("PICT"), 1, TempPString("The picture is too large for a PICT file."), file);
+    return ReportMessage(FourCC("PICT"), 1, TempPString("This picture is too large for a PICT file: "), file);
   }
   BeginPictDrawing(file, format.width, format.height);
   WritePixelMap(file, format);
@@ -135,14 +135,12 @@ void PutPictRow(FileSpec* file, const PictFormat& format, const uint32_t* units)
 void EndPictFile(FileSpec* file) {
   constexpr uint16_t kEnd = 0xFF;
   if (!file->open) return;
-  if (errors.AbortFlag) return BfioCloseWriteDelete(file);
   if (BfioWriteLength(file) % 2 != 0) BfioWriteByte(file, 0);
   BfioWriteShort(file, kEnd);
   const auto size = uint32_t(BfioWriteLength(file) - kStart);
   BfioWriteShortAt(file, uint16_t(size), kStart);
   BfioWriteLongAt(file, size, kLongSizePosition);
   CloseOutputFile(file);
-  if (errors.AbortFlag) AnioDelete(file);
 }
 
 }  // namespace engine

@@ -18,7 +18,6 @@ struct PictFormat {
 // The rows go between the two, from the top. Their units are
 //   1        bytes of 8 pixels, the leftmost in the highest bit       8   indexes into the palette
 //   16       0RRRRRGGGGGBBBBB                                        24, 32   colour words
-// Once the run stops, the end deletes the file.
 void BeginPictFile(FileSpec* file, const PictFormat& format);
 void PutPictRow(FileSpec* file, const PictFormat& format, const uint32_t* units);
 void EndPictFile(FileSpec* file);

@@ -51,7 +51,8 @@ static void ReducePixelRow(uint32_t** input, uint32_t** output, int32_t pixels, 
                            SampleKernel* reduce2x2) {
   int32_t side = frame.settings.raster.samplesPerSide;
   for (; side > 4; side /= 4, input = output) {
-    for (int32_t i = 0; i < side / 4; ++i) reduce4x4({input + 4 * i, output[i], pixels * (side / 4)});
+    for (int32_t i = 0; i < side / 4 && CheckHostCallback(); ++i)
+      reduce4x4({input + 4 * i, output[i], pixels * (side / 4)});
   }
   if (side != 4) return;
   for (int32_t i = 0; i < 2; ++i) reduce2x2({input + 2 * i, output[i], pixels * 2});

@@ -31,9 +31,7 @@ void PngRowWriter(FileSpec*, const FinishedBand& band) {
 
 void PngImageClose(FileSpec* file) {
   EndPng();
-  if (!file->open) return;
-  CloseOutputFile(file);
-  if (errors.AbortFlag) AnioDelete(file);
+  if (file->open) CloseOutputFile(file);
 }
 
 }  // namespace engine

@@ -60,7 +60,7 @@ void WriteRows(const FinishedBand& band, PutRow putRow, const char* title = "Wri
       Pixels::Prepare(row, width);
       putRow(row, unitCount, [=](int32_t unit) { return Pixels::Unit(row, width, unit); });
     } else if (IsSecondField()) {
-      putRow(row, unitCount, [](int32_t) { return Pixels::Next(run.animation.fieldFile); });
+      putRow(row, unitCount, [](int32_t) { return Pixels::Next(*run.animation.fieldFile); });
     }
     if (shows) Pixels::Show(row, width);
   }

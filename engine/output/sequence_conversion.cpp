@@ -15,6 +15,7 @@
 #include "engine/runtime/progress.h"
 #include "engine/runtime/run_coding.h"
 #include "engine/runtime/run_state.h"
+#include "engine/runtime/temporary_file.h"
 
 // Turns frames of 24 bits, which have waited for this in the engine's own format, into pictures of one
 // palette in the format of the run.
@@ -211,9 +212,8 @@ void WriteNativeFrames(Sequence& sequence, FileSpec* output) {
 
 // Each frame waits in a file of its own for the compressor.
 void WriteCompressedMovie(Sequence& sequence, FileSpec* output) {
-  FileSpec* frameFile;
   ReadFrames(sequence, kWriting, UINT32_MAX, [&](const NativeFrame& picture, uint32_t number) {
-    AnioDeleteByName(nullptr, "ConvertQT.temp", &frameFile);
+    const TemporaryFile frameFile("Frame");
     CreateNativeImage(frameFile);
     CvtiWriteNativeFrame(sequence, picture, number, 0, frameFile);
     BfioCloseWrite(frameFile);
@@ -221,8 +221,6 @@ void WriteCompressedMovie(Sequence& sequence, FileSpec* output) {
       QtutCompressMovieFrame(run.choice.movieSettings, frameFile, output,
                              [](double) { CheckHostCallback(); });
     }
-    AnioDelete(frameFile);
-    AnioFreeFileSpec(frameFile);
   });
 }
 
@@ -259,15 +257,12 @@ void CvtiWritePict(Sequence& sequence, FileSpec* output) {
 }
 
 void CvtiWriteSequence(Sequence& sequence) {
-  FileSpec* output;
-  AnioDeleteByName(sequence.file, "Convert.temp", &output);
+  TemporaryFile output("Sequence", sequence.file);
   const auto write = run.choice.movie  ? run.choice.hasMovieSettings ? WriteCompressedMovie : WriteMovie
                      : run.choice.pict ? CvtiWritePict
                                        : WriteNativeFrames;
   write(sequence, output);
-  if (!errors.AbortFlag) AnioRename(output, sequence.file);
-  if (errors.AbortFlag) AnioDelete(output);
-  AnioFreeFileSpec(output);
+  output.Replace(sequence.file);
 }
 
 }  // namespace

@@ -61,10 +61,7 @@ bool BfioOpenWrite(FileSpec* file) {
 }
 
 bool BfioCreateWrite(FileSpec* file) {
-  if (!AnioCreateWrite(file)) return false;
-  if (CloseUnlessBuffered(file, BfioAttachWriteBuffer(file))) return true;
-  AnioDelete(file);
-  return false;
+  return AnioCreateWrite(file) && CloseUnlessBuffered(file, BfioAttachWriteBuffer(file));
 }
 
 bool BfioAttachWriteBuffer(FileSpec* file) { return file->buffer || AttachBuffer(file, true, 2); }
@@ -76,12 +73,6 @@ void BfioCloseWrite(FileSpec* file) {
   }
   FreeBuffer(file);
   AnioClose(file);
-}
-
-void BfioCloseWriteDelete(FileSpec* file) {
-  FreeBuffer(file);
-  AnioClose(file);
-  AnioDelete(file);
 }
 
 // ---- The read position ----

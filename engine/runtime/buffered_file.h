@@ -43,7 +43,6 @@ bool BfioOpenWrite(FileSpec* file);
 bool BfioCreateWrite(FileSpec* file);
 bool BfioAttachWriteBuffer(FileSpec* file);
 void BfioCloseWrite(FileSpec* file);
-void BfioCloseWriteDelete(FileSpec* file);
 
 // ---- Reading ----
 

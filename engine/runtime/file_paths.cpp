@@ -40,11 +40,17 @@ char* AnioSiblingPath(const char* folder, const char* name) {
 
 // ---- Names of a file ----
 
-const char* AnioGetPath(const FileSpec* file) { return file ? file->path : nullptr; }
+const char* AnioGetPath(const FileSpec* file) {
+  if (!file) return nullptr;
+  return file->foundPath ? file->foundPath : file->path;
+}
 
 namespace {
 
-std::string_view PathText(const FileSpec* file) { return file && file->path ? file->path : ""; }
+std::string_view PathText(const FileSpec* file) {
+  const char* path = AnioGetPath(file);
+  return path ? path : "";
+}
 std::string_view DisplayText(const FileSpec* file) {
   return file && file->displayName ? file->displayName : PathText(file);
 }

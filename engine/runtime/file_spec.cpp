@@ -4,7 +4,9 @@
 #include <cstring>
 #include <filesystem>
 #include <map>
+#include <set>
 #include <string>
+#include <utility>
 
 #include "common/byte_order.h"
 #include "common/four_char_code.h"
@@ -12,6 +14,7 @@
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"
 #include "platform/files.h"
+#include "platform/safe_replacement.h"
 #include "platform/system.h"
 
 namespace engine {
@@ -24,6 +27,8 @@ constexpr uint32_t kModule = FourCC("ANIO");
 struct FileLayer {
   std::string engineFolder, tempFolder;
   std::map<std::string, std::string> standIns;  // refused path -> the file made for it in the engine folder
+  uint32_t temporaryNames = 0;                  // given so far
+  std::set<std::string> foundPaths;  // not on the heaps, where a frame's end would take them from a FileSpec
 };
 FileLayer layer;
 
@@ -93,7 +98,7 @@ FileSpec* AnioDuplicateSpec(const FileSpec* file) {
   FileSpec* copy = file ? AnioNewFileSpec() : nullptr;
   if (!copy) return nullptr;
   copy->path = CopyFor(copy, file->path);
-  copy->askedPath = CopyFor(copy, file->askedPath);
+  copy->foundPath = file->foundPath;
   copy->displayName = CopyFor(copy, file->displayName);
   copy->exists = file->exists;
   return copy;
@@ -104,7 +109,6 @@ void AnioFreeFileSpec(FileSpec* file) {
   AnioClose(file);
   EngineFree(file->referenceTable);
   EngineFree(file->path);
-  EngineFree(file->askedPath);
   EngineFree(file->displayName);
   EngineFree(file);
 }
@@ -133,16 +137,7 @@ bool AnioOpenCacheFile(const char* name, FileSpec** file) {
 
 namespace {
 
-void TurnTo(FileSpec* file, const std::string& path) {
-  char* copy = CopyFor(file, path.c_str());
-  if (!copy) return;
-  if (file->askedPath) {
-    EngineFree(file->path);
-  } else {
-    file->askedPath = file->path;
-  }
-  file->path = copy;
-}
+const char* Remember(const std::string& path) { return layer.foundPaths.insert(path).first->c_str(); }
 
 // Each name that is not UTF-8 read as the older text that it must be.
 std::string WithOldNamesRead(std::string_view path) {
@@ -161,8 +156,8 @@ std::string FindInAnyCase(const std::string& path) {
 
 // The file that reading opens for a path; an empty text when there is none.
 std::string FindReadable(const FileSpec* file) {
-  if (!file || !file->path) return {};
-  const std::string path = file->path;
+  if (!AnioGetPath(file)) return {};
+  const std::string path = AnioGetPath(file);
   const auto standIn = layer.standIns.find(path);
   if (standIn != layer.standIns.end() && platform::FileExists(standIn->second.c_str())) {
     return standIn->second;
@@ -178,22 +173,17 @@ std::string FindReadable(const FileSpec* file) {
 bool TurnToReadable(FileSpec* file) {
   const std::string found = FindReadable(file);
   if (found.empty()) return false;
-  if (found != file->path) TurnTo(file, found);
+  if (found != AnioGetPath(file)) file->foundPath = Remember(found);
   return file->exists = true;
 }
 
 // A namesake that reading has found is somebody else's file: what writes or deletes goes back to the path
 // asked for.
 void TurnToWritable(FileSpec* file) {
-  if (file->askedPath) {
-    EngineFree(file->path);
-    file->path = file->askedPath;
-    file->askedPath = nullptr;
-    file->exists = false;
-  }
+  if (std::exchange(file->foundPath, nullptr)) file->exists = false;
   if (!file->path) return;
   const auto standIn = layer.standIns.find(file->path);
-  if (standIn != layer.standIns.end()) TurnTo(file, standIn->second);
+  if (standIn != layer.standIns.end()) file->foundPath = Remember(standIn->second);
 }
 
 }  // namespace
@@ -212,7 +202,7 @@ uint32_t AnioGetTypeCode(const FileSpec* file) {
 bool AnioOutputExists(FileSpec* file) {
   if (!file) return false;
   TurnToWritable(file);
-  return file->exists = file->path && platform::FileExists(file->path);
+  return file->exists = file->path && platform::FileExists(AnioGetPath(file));
 }
 
 // ---- Opening and closing ----
@@ -220,7 +210,7 @@ bool AnioOutputExists(FileSpec* file) {
 namespace {
 
 bool TryOpen(FileSpec* file, FileAccess access) {
-  file->handle = file->path ? platform::OpenFile(file->path, access) : platform::kNoFile;
+  file->handle = file->path ? platform::OpenFile(AnioGetPath(file), access) : platform::kNoFile;
   file->open = file->handle != platform::kNoFile;
   if (file->open) file->exists = true;
   return file->open;
@@ -237,25 +227,59 @@ bool OpenToWrite(FileSpec* file, FileAccess access) {
   return Open(file, access);
 }
 
-// The stand-in must be a new file: one of that name in the engine folder belongs to somebody else.
-bool Create(FileSpec* file, FileAccess access) {
-  if (errors.AbortFlag) return false;  // creating may empty a file that nobody would fill again
-  TurnToWritable(file);
-  if (TryOpen(file, access)) return true;
-  if (file->path && !layer.engineFolder.empty()) {
-    const std::string refused = file->path;
-    const std::string standIn = layer.engineFolder + std::string(PathFileName(refused));
-    if (!platform::FileExists(standIn.c_str())) {
-      TurnTo(file, standIn);
-      if (TryOpen(file, access)) {
-        layer.standIns[refused] = standIn;
-        return true;
-      }
-      TurnToWritable(file);
+// ---- New files ----
+
+// Only where there is none yet.
+bool TryCreate(FileSpec* file, const std::string& path) {
+  file->handle = platform::OpenNewFile(path.c_str());
+  file->open = file->handle != platform::kNoFile;
+  if (file->open) file->newPath = Remember(path);
+  return file->open;
+}
+
+// The file that a path leads to, which is not the link that may stand there.
+std::string LinkedPath(const std::string& path) {
+  std::error_code error;
+  const std::string linked = std::filesystem::canonical(path, error);
+  return error ? path : linked;
+}
+
+// It is asked before hours of work go into the new one whether the old file may be replaced.
+bool CreateBeside(FileSpec* file, const std::string& old) {
+  const int held = platform::OpenFile(old.c_str(), FileAccess::readWrite);
+  if (held == platform::kNoFile) return false;
+  platform::CloseFile(held);
+  return TryCreate(file, std::string(PathFolder(old)) + AnioTemporaryName("New"));
+}
+
+bool CreateStandIn(FileSpec* file, const std::string& refused) {
+  const std::string standIn = layer.engineFolder + std::string(PathFileName(refused));
+  if (layer.engineFolder.empty() || !TryCreate(file, standIn)) return false;
+  layer.standIns[refused] = standIn;
+  file->foundPath = file->newPath;
+  return true;
+}
+
+bool Create(FileSpec* file) {
+  if (!file->path) return false;
+  const std::string path = AnioGetPath(file);
+  if (TryCreate(file, path)) return true;
+  return platform::FileExists(path.c_str()) ? CreateBeside(file, LinkedPath(path))
+                                            : CreateStandIn(file, path);
+}
+
+// Gives a closed new file its place, or takes it back.
+void EndNewFile(FileSpec* file, const std::string& newPath) {
+  const std::string target = AnioGetPath(file);
+  if (newPath != target) {
+    layer.foundPaths.erase(newPath);
+    if (!errors.AbortFlag && !platform::ReplaceFile(newPath.c_str(), LinkedPath(target).c_str())) {
+      ReportSystemError(kModule, 28, 1, file);
     }
   }
-  ReportSystemError(kModule, 9, 1, file);
-  return false;
+  if (!errors.AbortFlag) return;
+  platform::DeleteFile(newPath.c_str());
+  file->exists = false;
 }
 
 }  // namespace
@@ -267,11 +291,21 @@ bool AnioOpenRead(FileSpec* file) {
 
 bool AnioOpenReadWrite(FileSpec* file) { return OpenToWrite(file, FileAccess::readWrite); }
 bool AnioOpenWrite(FileSpec* file) { return OpenToWrite(file, FileAccess::write); }
-bool AnioCreateReadWrite(FileSpec* file) { return Create(file, FileAccess::createReadWrite); }
-bool AnioCreateWrite(FileSpec* file) { return Create(file, FileAccess::createWrite); }
+
+bool AnioCreateReadWrite(FileSpec* file) {
+  return !errors.AbortFlag && OpenToWrite(file, FileAccess::createReadWrite);
+}
+
+bool AnioCreateWrite(FileSpec* file) {
+  if (errors.AbortFlag) return false;
+  TurnToWritable(file);
+  file->exists = Create(file);
+  if (!file->exists) ReportSystemError(kModule, 9, 1, file);
+  return file->exists;
+}
 
 bool AnioOpenNameless(FileSpec* file) {
-  const std::string folder(PathFolder(file->path ? file->path : ""));
+  const std::string folder(PathFolder(file->path ? AnioGetPath(file) : ""));
   file->handle = platform::OpenNamelessFile(folder.empty() ? "." : folder.c_str());
   file->open = file->handle != platform::kNoFile;
   if (!file->open) ReportSystemError(kModule, 9, 1, file);
@@ -283,6 +317,7 @@ void AnioClose(FileSpec* file) {
   file->open = false;
   if (!platform::CloseFile(file->handle)) ReportSystemError(kModule, 14, 1, file);
   file->handle = platform::kNoFile;
+  if (const char* newPath = std::exchange(file->newPath, nullptr)) EndNewFile(file, newPath);
 }
 
 // ---- Bytes and positions ----
@@ -375,7 +410,7 @@ int64_t AnioFreeDiskSpace(const FileSpec* file) {
 bool AnioDelete(FileSpec* file) {
   const bool existed = AnioOutputExists(file);
   if (existed) {
-    platform::DeleteFile(file->path);
+    platform::DeleteFile(AnioGetPath(file));
     file->exists = false;
   }
   return existed;
@@ -388,15 +423,21 @@ bool AnioDeleteByName(const FileSpec* folder, const char* name, FileSpec** file)
 
 void AnioRename(FileSpec* file, const FileSpec* target) {
   AnioClose(file);
-  if (!file->path || !target->path || !platform::MoveFile(file->path, target->path)) {
+  const char *from = AnioGetPath(file), *to = AnioGetPath(target);
+  if (!from || !to || !platform::ReplaceFile(from, LinkedPath(to).c_str())) {
     ReportSystemError(kModule, 28, 1, file);
     return;
   }
-  std::erase_if(layer.standIns, [&](const auto& entry) { return entry.second == file->path; });
-  for (char* old : {file->path, file->askedPath, file->displayName}) EngineFree(old);
+  std::erase_if(layer.standIns, [&](const auto& entry) { return entry.second == from; });
+  for (char* old : {file->path, file->displayName}) EngineFree(old);
   file->path = CopyFor(file, target->path);
-  file->askedPath = CopyFor(file, target->askedPath);
+  file->foundPath = target->foundPath;
   file->displayName = CopyFor(file, target->displayName);
+}
+
+std::string AnioTemporaryName(const char* purpose) {
+  return std::string(purpose) + '_' + std::to_string(platform::ProcessId()) + '_' +
+         std::to_string(++layer.temporaryNames) + ".temp";
 }
 
 void AnioDeleteTempFiles(const FileSpec* folder) {

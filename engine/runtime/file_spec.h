@@ -1,23 +1,25 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 #include "common/pstring.h"
 
 // Every file of the engine is named by a FileSpec. A file to be read that is missing is looked for once more
 // ignoring case and with older names read as Windows-1252, then in the engine folder, the host program's own.
-// A file to be created whose folder refuses it is made in the engine folder instead, where the same path
-// finds it again for the rest of the run. Writing and deleting never touch any other file than these. Failing
-// system calls are reported under 'ANIO'; once the run stops, reads and writes do nothing.
+// A new file that its folder refuses is made in the engine folder instead, where the same path finds it again
+// for the rest of the run. Writing and deleting never touch any other file than these. Failing system calls
+// are reported under 'ANIO'; once the run stops, reads and writes do nothing.
 namespace engine {
 
 struct BufferedFile;
 
 struct FileSpec {
   BufferedFile* buffer = nullptr;     // while the file is read or written through a buffer
-  char* path = nullptr;               // native, used for every system call
-  char* askedPath = nullptr;          // the path asked for, while `path` is another file found in its place
+  char* path = nullptr;               // native, as it was asked for
+  const char* foundPath = nullptr;    // of another file found or made in its place, which then counts
+  const char* newPath = nullptr;      // from creating to closing: where the new file waits for its place
   char* displayName = nullptr;        // for messages; the path when null
   uint8_t* referenceTable = nullptr;  // the control file's table of file references
   int handle = -1;
@@ -73,7 +75,10 @@ bool AnioSamePath(const FileSpec* a, const FileSpec* b);
 bool AnioOpenRead(FileSpec* file);
 bool AnioOpenReadWrite(FileSpec* file);
 bool AnioOpenWrite(FileSpec* file);
-bool AnioCreateReadWrite(FileSpec* file);
+bool AnioCreateReadWrite(FileSpec* file);  // empties an old one: only for what belongs to the engine
+
+// To be written, and read. An old file stays as it is until the new one is closed: that takes its place, or
+// is gone when the run has stopped.
 bool AnioCreateWrite(FileSpec* file);
 bool AnioOpenNameless(FileSpec* file);  // a new file in the same folder, which is gone once it is closed
 void AnioClose(FileSpec* file);
@@ -102,7 +107,8 @@ void AnioRename(FileSpec* file, const FileSpec* target);  // replaces the target
 // Deletes the file of that name in the folder, null for the temporary one; true when there was one. The
 // FileSpec is made in any case.
 bool AnioDeleteByName(const FileSpec* folder, const char* name, FileSpec** file);
-void AnioDeleteTempFiles(const FileSpec* folder);  // this process's numbered photon maps
+std::string AnioTemporaryName(const char* purpose);  // no other program's, and new each time
+void AnioDeleteTempFiles(const FileSpec* folder);    // this process's numbered photon maps
 
 // File references of a control file: indexes into the table that the check of its header has loaded.
 bool AnioCheckControlHeader(FileSpec* controlFile);

@@ -90,10 +90,10 @@ struct Camera {
   double nearDepthLimit = -10;  // -1 / near distance
   bool hasClipPlane = false;    // points on one side of z = A x + B y + C are cut away
   double clipA = 0, clipB = 0, clipC = 0;
-  bool clipSide = false;      // true: what lies behind the plane is cut away
-  double angleFactor = 1;     // turns stored cone angles into radians
-  double farthestDepth = 0;   // of any vertex
-  double depthTolerance = 0;  // stored depths that differ by less are equal
+  bool clipSide = false;          // true: what lies behind the plane is cut away
+  double angleFactor = 1;         // turns stored cone angles into radians
+  double farthestDepth = 0;       // of any vertex
+  double depthTolerance = 1e-10;  // stored depths that differ by less are equal
 };
 
 struct Gradient {

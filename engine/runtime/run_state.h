@@ -2,14 +2,14 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 
 #include "common/four_char_code.h"
+#include "engine/runtime/temporary_file.h"
 
 // What holds for a whole run. The driver fills it from the preferences, the control file's header and its
 // commands; every other part of the engine reads it.
 namespace engine {
-
-struct FileSpec;
 
 // Settings of the movie compressor, in the order in which a control file stores them.
 struct MovieSettingsRec {
@@ -115,7 +115,7 @@ struct AnimationState {
   bool temporaryRender = false;
   bool showRender = false;
   FileSpec* temporaryFolder = nullptr;
-  FileSpec* fieldFile = nullptr;
+  std::unique_ptr<TemporaryFile> fieldFile = nullptr;
   FileSpec* output = nullptr;
   uint64_t minimumMemory = 460300;
   int64_t outputLength = 0;  // bytes written so far to the animation's output file

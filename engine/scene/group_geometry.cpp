@@ -66,9 +66,13 @@ static void RrtnSplitQuad(const FacetRec& quad, bool plain) {
 static bool RrtnQuadIsPlanar(const FacetRec& quad) {
   const Point &a = quad.vertex[0]->position, &b = quad.vertex[1]->position, &c = quad.vertex[2]->position,
               &d = quad.vertex[3]->position;
-  Point side1, side2, normal;
+  Point side1, side2, diagonal, normal;
   PointCross(normal, PointSubtract(side1, b, a), PointSubtract(side2, c, b));
-  return std::fabs(PointDot(normal, b) - PointDot(normal, d)) / PointLength(normal) < 1e-6;
+  const double bend = std::fabs(PointDot(normal, PointSubtract(diagonal, d, b))) / PointLength(normal);
+  // Corners in single precision leave their plane the more, the larger their coordinates are. A thousandth of
+  // the quadrangle's size does not show.
+  const double reach = std::max({PointLength(a), PointLength(b), PointLength(c), PointLength(d)});
+  return bend < std::max(1e-6, std::min(2e-7 * reach, 1e-3 * PointLength(diagonal)));
 }
 
 void RrtnAddFacet(GroupRec* group, FacetRec& facet, uint32_t vertexCount, QuadSplit split) {
@@ -263,7 +267,6 @@ class VertexBatch {
     if (Vec3* normal = NormalOf(group, vertex)) {
       TurnNormal(Vec3FromPoint(*normal, normals[i]), group->inverseTransform);
     }
-    frame.camera.farthestDepth = std::max(frame.camera.farthestDepth, vertex.position.z);
   }
 
   GroupRec* group;
@@ -300,7 +303,6 @@ void RrtnDeformViewSpacePoint(const GroupRec* plugin, GroupDeformations& deforma
   RrtnDeformPoints(deformations.now, kNoStoredVertex, {&object, 1}, {&turned, size_t(normal ? 1 : 0)});
   if (normal) TurnNormal(Vec3FromPoint(*normal, turned), plugin->inverseTransform);
   vertex->position = Transformed(object, plugin->transform);
-  frame.camera.farthestDepth = std::max(frame.camera.farthestDepth, vertex->position.z);
 
   if (deformations.previous && group->flags & kGroupHasMotion) {
     Vec3& motion = vertex->At<Vec3>(group->motionPlace);

@@ -53,7 +53,7 @@ void GrprReadMapRecord(MapChunks& chunks, bool compact) {
     GrprReadSizedRecord(map);
   }
   map.fileName = map.folderName = {};
-  map.frameNumber = uint32_t(frame.number);
+  map.frameNumber = frame.number;
   if (map.target == 0) {
     map.flags |= kNoMap;
   } else if (map.crop.left >= map.crop.right || map.crop.top >= map.crop.bottom) {
@@ -69,7 +69,7 @@ void ReadToneCurveChunk(MapChunks& chunks) {
   if (!chunks.options.toneCurve) ReportOutOfMemory(kModule, 6, 0);
 }
 
-void ReadFrameNumber(MapChunks& chunks) { chunks.map.frameNumber = BfioReadLong(control.file); }
+void ReadFrameNumber(MapChunks& chunks) { chunks.map.frameNumber = int32_t(BfioReadLong(control.file)); }
 void ReadOpacity(MapChunks& chunks) { chunks.options.opacity = BfioReadFloat(control.file); }
 
 void ReadTextureAttributes(MapChunks& chunks) {

@@ -1,7 +1,10 @@
 #include "engine/scene/record_codecs.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "common/four_char_code.h"
+#include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"
 
 namespace engine {
@@ -39,6 +42,13 @@ void RecordReader::Read(ShortName& name) {
 
 // ---- The records of a scene ----
 
+// Everything that a matrix places must have a place, or the loops over space have no end.
+static void RequirePlace(const RecordReader& in, const Matrix4d& matrix) {
+  if (!std::all_of(matrix[0], matrix[0] + 16, [](double element) { return std::isfinite(element); })) {
+    ReportInternalError(FourCC("GRPR"), 2, int32_t(in.Length()));
+  }
+}
+
 void Decode(RecordReader& in, GroupInfoRec& info, bool compact) {
   if (compact) {
     in.Fields(info.transform, Whole{info.box}, info.flags, info.name, info.childCount, info.descendantCount);
@@ -47,6 +57,7 @@ void Decode(RecordReader& in, GroupInfoRec& info, bool compact) {
               Extended{info.transform}, Extended{info.transform2}, Extended{info.transform3},
               Extended{info.transform4}, info.word592, info.childCount, info.descendantCount);
   }
+  RequirePlace(in, info.transform);
 }
 
 void Decode(RecordReader& in, GroupBlurRec& blur, bool compact) {
@@ -56,6 +67,7 @@ void Decode(RecordReader& in, GroupBlurRec& blur, bool compact) {
   } else {
     in.Fields(Extended{blur.transform});
   }
+  RequirePlace(in, blur.transform);
 }
 
 void Decode(RecordReader& in, OutlineRec& outline) {
@@ -87,17 +99,21 @@ void Decode(RecordReader& in, MapRec& map) {
             map.fileReference, map.folderName, Extended{map.amount}, Extended{map.transform2},
             map.frameNumber, map.word468, map.filterSize, map.sampleCount);
   for (MapRec::Span& span : map.spans) in.Fields(Extended{span.offset}, Extended{span.scale});
+  RequirePlace(in, map.transform);
 }
 
 void Decode(RecordReader& in, CompactMapRec& map) {
   in.Fields(map.flags, map.target, map.projection, map.transform, map.crop, map.reserved142, map.offset,
             map.scale, map.amount, map.reserved230, map.fileReference, map.filterSize, map.sampleCount);
+  RequirePlace(in, map.transform);
 }
 
 void Decode(RecordReader& in, TransformPairRec& pair) {
   in.Fields(pair.transform);
   pair.motionTransform = pair.transform;
   in.Fields(pair.motionTransform);
+  RequirePlace(in, pair.transform);
+  RequirePlace(in, pair.motionTransform);
 }
 
 void Decode(RecordReader& in, ShaderHeaderRec& header) {

@@ -132,7 +132,7 @@ struct MapRec {
   ShortName folderName;
   double amount = 1;  // bump strength
   Matrix4d transform2;
-  uint32_t frameNumber = 1;
+  int32_t frameNumber = 1;
   uint32_t word468 = 0;
   float filterSize = 1;  // a reflection map's blur; below 0 the map replaces reflected rays
   uint16_t sampleCount = 0;

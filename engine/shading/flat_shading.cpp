@@ -13,8 +13,8 @@
 namespace engine {
 
 static bool PolygonNormal(const FacetRec& facet, Vec3& normal) {
-  Point exact = {facet.plane[0], facet.plane[1], facet.plane[2]};
-  if (!frame.settings.rayTracing && !ClcsFacetNormal(facet, exact)) return false;
+  Point exact;
+  if (!ClcsFacetNormal(facet, exact)) return false;
   Vec3FromPoint(normal, exact);
   return true;
 }

@@ -57,10 +57,17 @@ static bool CanShade(const ShaderRec& shader) {
   return !frame.pass.indirectLight || !(IsMirrored(shader) || shader.call.needFlags & kShaderTraces);
 }
 
+static float ShareInBox(const ShaderRec& shader, const ShadingSampleRec& sample) {
+  if (!shader.call.fadesInBox || IsMirrored(shader)) return 1;
+  return BoxFade(ToVec3(shader.call.boxFade), ObjectPosition(sample));
+}
+
 static float AmountAt(const ShaderRec& shader, const ShadingSampleRec& sample) {
-  const ShaderCallRecord& call = shader.call;
-  if (!call.fadesInBox || IsMirrored(shader)) return call.amount;
-  return call.amount * BoxFade(ToVec3(call.boxFade), ObjectPosition(sample));
+  return shader.call.amount * ShareInBox(shader, sample);
+}
+
+float ShaderShare(const ShaderRec& shader, const ShadingSampleRec& sample) {
+  return CanShade(shader) && shader.call.amount > 0 ? ShareInBox(shader, sample) : 0;
 }
 
 // ---- Coordinates ----

@@ -71,6 +71,10 @@ inline bool IsMirrored(const ShaderRec& shader) {
 // are set too.
 Vec3 ShaderCoordinates(const ShaderRec& shader, const Vec3& position);
 
+// How much of a shader's work the sample takes: 1, less towards the sides of its box, and 0 where the shader
+// does nothing.
+float ShaderShare(const ShaderRec& shader, const ShadingSampleRec& sample);
+
 void ScalShadeSample(ShaderRec& shader, ShadingSampleRec& sample);
 void ScalShadeHit(ShaderRec& shader, ShadingSampleRec& sample);
 void ScalShadeNeighbour(ShaderRec& shader, ShadingSampleRec& sample, Vec3& normal);

@@ -93,7 +93,7 @@ static void AddPixelGlow(BandRec& band, int32_t left, int32_t top, bool firstPas
 void ShadeVisibleGlow(BandRec& band, bool firstPass) {
   const int32_t size = frame.settings.raster.samplesPerSide, height = band.sampleRect.height;
   for (int32_t top = 0; top < height; top += size) {
-    for (int32_t left = 0; left < band.sampleRect.width; left += size)
+    for (int32_t left = 0; left < band.sampleRect.width && CheckHostCallback(); left += size)
       AddPixelGlow(band, left, top, firstPass);
     if (!WorkStep2(uint32_t(height), uint32_t(top + size), FrameFacetCount())) return;
   }

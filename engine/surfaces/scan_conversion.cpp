@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/runtime/error_state.h"
 #include "engine/runtime/rounding.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/surfaces/projection.h"
@@ -178,6 +179,7 @@ void ClcsSetupFacetSpans(const FacetRec& facet, FacetScanRec& scan) {
 }
 
 bool ClcsNextSpan(FacetScanRec& scan, int32_t row, int32_t& firstColumn, int32_t& lastColumn) {
+  if (!CheckHostCallback()) return false;
   int32_t first = scan.band.right, last = scan.band.left - 1;
   for (uint32_t i = 0; i < scan.edgeCount; ++i) {
     ScanEdgeRec& edge = scan.edges[i];

@@ -30,7 +30,8 @@ struct FacetScanRec {
 };
 
 // First the set-up, then the spans, then every row from the facet's first on, none left out. The set-up gives
-// no corners when the whole facet is clipped.
+// no corners when the whole facet is clipped. Each row is a turn of the host; once the run stops, all are
+// empty.
 void ClcsSetupScanFacet(const FacetRec& facet, FacetScanRec& scan, const Rect* band);
 void ClcsSetupFacetSpans(const FacetRec& facet, FacetScanRec& scan);
 bool ClcsNextSpan(FacetScanRec& scan, int32_t row, int32_t& firstColumn, int32_t& lastColumn);

@@ -123,12 +123,22 @@ static void KeepForRays(VertexRec& vertex) {
              std::max(maximum.z, position.z)};
 }
 
+// Stored depths are reciprocals in perspective.
+static double DepthTolerance(const Camera& camera) {
+  const double depth = camera.farthestDepth;
+  if (!camera.projection.perspective) return 1e-10 * depth;
+  return 1e-10 * (depth == 0 ? 1 : 1 / depth);
+}
+
 void ClcsCalcCoordinates(GroupRec* group) {
   const bool rayTracing = frame.settings.rayTracing;
-  ForEachVertex(group, "Calculating Coordinates", [rayTracing](VertexRec& vertex) {
+  Camera& camera = frame.camera;
+  ForEachVertex(group, "Calculating Coordinates", [&](VertexRec& vertex) {
     if (rayTracing) KeepForRays(vertex);
+    camera.farthestDepth = std::max(camera.farthestDepth, vertex.position.z);
     ClcsProjectPoint(vertex.position.x, vertex.position.y, vertex.position.z);
   });
+  camera.depthTolerance = DepthTolerance(camera);
 }
 
 // ---- Surfaces ----

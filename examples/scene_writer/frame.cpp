@@ -13,6 +13,14 @@ static void AddSettings(ByteWriter& out, const RenderSettings& settings) {
           settings.lineWidth, settings.lowLevel, settings.highLevel);
 }
 
+// A negative distance announces a plane.
+static void AddNearPlane(ByteWriter& out, const Camera& camera) {
+  constexpr double kUsualDistance = 0.1;
+  if (!camera.clipPlane) return out.Add(camera.nearDistance);
+  const auto [a, b, c] = *camera.clipPlane;
+  out.Add(-(camera.nearDistance > 0 ? camera.nearDistance : kUsualDistance), a, b, c);
+}
+
 static void AddHeader(ByteWriter& out, const Frame& frame, SharedParts& shared) {
   constexpr double kAngleFactor = 1, kMotionFactor = 0.5;
   constexpr uint32_t kNoSampleLimit = 0;
@@ -23,7 +31,9 @@ static void AddHeader(ByteWriter& out, const Frame& frame, SharedParts& shared) 
   if (camera.placement) worldToCamera = Inverse(*camera.placement);
 
   out.Add(0, frame.number, frame.time, frame.duration);
-  out.Add(now.perspective, now.scale, camera.nearDistance, now.x, now.y, now.offsetX, now.offsetY);
+  out.Add(now.perspective, now.scale);
+  AddNearPlane(out, camera);
+  out.Add(now.x, now.y, now.offsetX, now.offsetY);
   out.Add(kAngleFactor);
   out.Add(before.perspective, before.scale, before.x, before.y, before.offsetX, before.offsetY);
   out.Add(kMotionFactor, kNoSampleLimit, shared.Pool(StoredPlacement(worldToCamera)), kGamma, kGamma);

@@ -61,11 +61,18 @@ struct Projection {
   double offsetX = 0, offsetY = 0;
 };
 
+// The plane z = a x + b y + c, as the camera sees it. What lies before it is cut away, and with a negative c
+// what lies behind it.
+struct ClipPlane {
+  double a = 0, b = 0, c = 0;
+};
+
 struct Camera {
   Projection projection;
   Projection motionProjection;                        // at the previous point in time
   double nearDistance = 0;                            // 0: the renderer's own
   std::optional<Placement> placement = std::nullopt;  // not given: at the origin, along +z
+  std::optional<ClipPlane> clipPlane = std::nullopt;
 };
 
 struct Fog {

@@ -60,6 +60,14 @@ double BumpHeightOf(const Map& map) {
   return map.bumpHeight == 0 && map.displacement != 0 ? kInvisible : map.bumpHeight;
 }
 
+// Without it such pictures are not read. This one changes nothing.
+void AddToneCurve(ByteWriter& out) {
+  constexpr uint32_t kVersion = 2, kNoMinimum = 1, kNoPoints = 0;
+  constexpr float kMinimum = 0, kMaximum = 1e30f, kKnee = 1, kTop = 1, kExponent = 1;
+  constexpr uint8_t kOff = 0;
+  out.Add(FourCC("HDRI"), kVersion, kMinimum, kNoMinimum, kMaximum, kNoPoints, kOff, kKnee, kTop, kExponent);
+}
+
 }  // namespace
 
 void AddMap(ByteWriter& out, const Map& map, SharedParts& shared) {
@@ -84,6 +92,7 @@ void AddMap(ByteWriter& out, const Map& map, SharedParts& shared) {
   AddStored(out, FourCC("TMMN"), stored, shared);
   if (map.amount != 1) out.Add(FourCC("TOPA"), map.amount);
   if (map.displacement != 0) out.Add(FourCC("TDIS"), map.displacement, FourCC("DSEA"), map.restLevel);
+  if (map.isBright) AddToneCurve(out);
   if (map.matte) out.Add(FourCC("TALP"), shared.Reference(*map.matte));
 }
 

@@ -47,6 +47,7 @@ struct Map {
   double bumpHeight = 0;                         // of white, in units of the object: only shades so
   float displacement = 0;                        // of white, in units of the scene: moves the vertices
   float restLevel = 0;                           // the shade that moves nothing; darker ones sink in
+  bool isBright = false;                         // an OpenEXR or Radiance picture, with light beyond white
   std::optional<FileName> matte = std::nullopt;  // its alpha tells where the picture shows
 };
 

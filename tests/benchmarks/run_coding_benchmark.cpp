@@ -34,7 +34,8 @@ void CodeUnits(benchmark::State& state, PutUnits& put, int32_t unitSize, int32_t
     put(file, 0, 0);
   }
   state.SetBytesProcessed(state.iterations() * int64_t(units.size()) * unitSize);
-  BfioCloseWriteDelete(file);
+  BfioCloseWrite(file);
+  AnioDelete(file);
   FreeAllHeaps();
 }
 

@@ -1,8 +1,12 @@
 #include "platform/files.h"
 
 #include <gtest/gtest.h>
+#include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
+#include <cerrno>
 #include <string>
 #include <thread>
 #include <vector>
@@ -13,6 +17,14 @@
 
 using namespace platform;
 using test_support::TemporaryFolder;
+
+// The system's own, unless a test wants it to fail.
+static int lockError = 0;
+extern "C" int flock(int file, int operation) noexcept {
+  if (lockError == 0) return int(syscall(SYS_flock, file, operation));
+  errno = lockError;
+  return -1;
+}
 
 namespace {
 
@@ -182,6 +194,23 @@ TEST(Files, ANewFileHasItsNameForItself) {
   ASSERT_NE(file, kNoFile);
   EXPECT_EQ(OpenFile(path.c_str(), FileAccess::read), kNoFile);
   EXPECT_TRUE(CloseFile(file));
+}
+
+// A network mount that knows no locks.
+TEST(Files, OpenWhereThereAreNoLocks) {
+  const TemporaryFolder folder;
+  const std::string path = folder.Write("old", "content"), fresh = folder / "new";
+  for (const int reason : {ENOLCK, EOPNOTSUPP, EWOULDBLOCK}) {
+    lockError = reason;
+    const int files[] = {OpenFile(path.c_str(), FileAccess::read), OpenFile(path.c_str(), FileAccess::write),
+                         OpenNewFile(fresh.c_str())};
+    lockError = 0;
+    for (const int file : files) {
+      EXPECT_EQ(file != kNoFile, reason != EWOULDBLOCK) << reason;
+      if (file != kNoFile) CloseFile(file);
+    }
+    std::filesystem::remove(fresh);
+  }
 }
 
 TEST(Files, FreeDiskSpaceIsInBytes) {

@@ -41,10 +41,13 @@ class SafeReplacementTest : public testing::Test {
     ASSERT_TRUE(!asRoot || seteuid(0) == 0);
   }
 
-  void Start(int32_t backups) {
-    replacement = std::make_unique<SafeReplacement>(
+  std::unique_ptr<SafeReplacement> Make(int32_t backups) {
+    return std::make_unique<SafeReplacement>(
         [this](int32_t number) { return *folder / std::to_string(std::max(number, 0)); }, backups,
         [this] { return *folder / ("new" + std::to_string(tried++)); });
+  }
+  void Start(int32_t backups) {
+    replacement = Make(backups);
     const int file = OpenFile(replacement->NewFile().c_str(), FileAccess::createWrite);
     EXPECT_EQ(WriteFile(file, "new", 3), 3u);
     CloseFile(file);
@@ -99,6 +102,16 @@ TEST_F(SafeReplacementTest, AnAbandonedOneLeavesNothing) {
   EXPECT_EQ(folder->Read("0"), "old");
   replacement.reset();
   EXPECT_EQ(ContentsOf(*folder), (Contents{{"0", "old"}, {"new1", "another's"}}));
+}
+
+// Both begin before there is a file of that name.
+TEST_F(SafeReplacementTest, AnAbandonedOneLeavesTheOthersFile) {
+  const auto first = Make(0);
+  auto second = Make(0);
+  folder->Write("0", "first");
+  EXPECT_EQ(first->Commit(), FileError::none);
+  second.reset();
+  EXPECT_EQ(ContentsOf(*folder), (Contents{{"0", "first"}}));
 }
 
 TEST_F(SafeReplacementTest, TakesOverPermissions) {

@@ -7,10 +7,10 @@
 
 namespace test_support {
 
-// For tests that make lights by hand, numbered below 8: samples that get their defaults after this may ask
+// For tests that make lights by hand, numbered below 16: samples that get their defaults after this may ask
 // them, and so may rays of a scene that is prepared after this. Others take what this returns.
 inline engine::LightSampleState* MakeRoomForLightAnswers() {
-  static engine::LightSampleState answers[8];
+  static engine::LightSampleState answers[16];
   std::ranges::fill(answers, engine::LightSampleState());
   engine::frame.counters.lights = std::size(answers);
   return engine::lights.answers = answers;

@@ -1,5 +1,6 @@
 #include "tests/support/temporary_folder.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <fstream>
 #include <iterator>
@@ -33,5 +34,20 @@ std::string TemporaryFolder::Read(std::string_view name) const {
 }
 
 bool TemporaryFolder::Has(std::string_view name) const { return std::filesystem::exists(*this / name); }
+
+std::map<std::string, std::string> TemporaryFolder::Files() const {
+  std::map<std::string, std::string> files;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(path)) {
+    if (!entry.is_regular_file()) continue;
+    const std::string name = std::filesystem::relative(entry, path);
+    files[name] = Read(name);
+  }
+  return files;
+}
+
+bool TemporaryFolder::HasTemporaryFiles() const {
+  const auto files = Files();
+  return std::ranges::any_of(files, [](const auto& file) { return file.first.ends_with(".temp"); });
+}
 
 }  // namespace test_support

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <map>
 #include <string>
 #include <string_view>
 
@@ -21,6 +22,8 @@ class TemporaryFolder {
   std::string Write(std::string_view name, std::string_view bytes) const;
   std::string Read(std::string_view name) const;
   bool Has(std::string_view name) const;
+  std::map<std::string, std::string> Files() const;  // what they hold, those in folders too
+  bool HasTemporaryFiles() const;                    // the engine's own
 
  private:
   std::string path;

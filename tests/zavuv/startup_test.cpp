@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <clocale>
 #include <cstdlib>
 #include <filesystem>
 #include <stdexcept>
+#include <string>
 
 #include "common/four_char_code.h"
 #include "platform/system.h"
@@ -46,6 +48,18 @@ TEST(Startup, IsTriedAgainAfterAFailure) {
   users.Start(setUp);
   users.Start(setUp);
   EXPECT_EQ(attempts, 2);
+}
+
+TEST(Startup, TakesTheOrderOfTextsFromThePersonsLanguage) {
+  const char* const all = std::getenv("LC_ALL");
+  const std::string before = all ? all : "";
+  setenv("LC_ALL", "C.UTF-8", 1);
+  {
+    const Env_StartupGuard environment;
+    EXPECT_STREQ(std::setlocale(LC_COLLATE, nullptr), "C.UTF-8");
+    EXPECT_STREQ(std::setlocale(LC_NUMERIC, nullptr), "C");
+  }
+  all ? setenv("LC_ALL", before.c_str(), 1) : unsetenv("LC_ALL");
 }
 
 TEST(SpecialFolders, KeepTheirFirstDefinition) {

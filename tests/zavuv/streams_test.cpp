@@ -49,6 +49,16 @@ TEST(ZavuvMemoryStream, LeavesACallersBufferOnlyToGrow) {
   EXPECT_EQ(reserved.GetSize(), 3u);
 }
 
+TEST(ZavuvMemoryStream, ReadsConstantBytesAndNeverWritesThem) {
+  static constexpr uint8_t kBytes[] = {0, 0, 1, 2};
+  Strm_MemoryStream stream(kBytes, sizeof kBytes);
+  EXPECT_EQ(Strm_ReadUInt32(stream), 0x102u);
+  EXPECT_EQ(stream.GetData(), kBytes);
+  stream.SetPosition(0);
+  stream.Write("ab", 2);
+  EXPECT_EQ(BytesOf(stream, stream.GetSize()), "ab\1\2");
+}
+
 TEST(ZavuvTypedStream, BothByteOrders) {
   const struct {
     Strm_ByteOrder order;

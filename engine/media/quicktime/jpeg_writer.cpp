@@ -6,6 +6,7 @@
 #include <jpeglib.h>
 
 #include "engine/media/quicktime.h"
+#include "engine/runtime/error_state.h"
 
 namespace engine {
 namespace {
@@ -63,11 +64,11 @@ void WriteJpeg(JpegWriter& jpeg, const uint32_t* pixels, int32_t width, int32_t 
   jpeg_set_quality(&writer, quality, true);
   if (quality >= kFullColors) writer.comp_info[0].h_samp_factor = writer.comp_info[0].v_samp_factor = 1;
   jpeg_start_compress(&writer, true);
-  for (int32_t y = 0; y < height; ++y, pixels += width) {
+  for (int32_t y = 0; y < height && CheckHostCallback(); ++y, pixels += width) {
     auto* row = reinterpret_cast<JSAMPROW>(const_cast<uint32_t*>(pixels));
     jpeg_write_scanlines(&writer, &row, 1);
   }
-  jpeg_finish_compress(&writer);
+  jpeg_finish_compress(&writer);  // fails when rows are missing
 }
 
 // The library leaves a failed call by a jump to here: nothing on its way may need a destructor.

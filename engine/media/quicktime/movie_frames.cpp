@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <span>
 
 #include "common/four_char_code.h"
@@ -118,8 +117,10 @@ double Movie::Length() const {
 }
 
 int64_t Movie::TimeOf(double seconds) const {
-  const double time = std::fmod(std::trunc(seconds / av_q2d(track->time_base) + 0.5), Length());
-  return std::isfinite(time) ? int64_t(time) : 0;
+  const double length = Length();
+  const double time = std::fmod(std::floor(seconds / av_q2d(track->time_base) + 0.5), length);
+  if (!std::isfinite(time)) return 0;
+  return int64_t(time < 0 ? time + length : time);
 }
 
 // Decoding begins with a picture that needs no other. Where codecs store pictures in another order than they
@@ -170,7 +171,7 @@ bool QtutMovieInfo(FileSpec* file, PictureInfo& info) {
   Movie movie(file);
   const Ffmpeg<AVFrame> decoded = movie.IsOpen() ? movie.FrameAt(0) : nullptr;
   info = decoded ? InfoOfFrame(*decoded, movie.Codec()) : PictureInfo();
-  info.frameCount = std::numeric_limits<int32_t>::max();
+  info.isMovie = true;
   if (info.IsValid()) return true;
   Report(movie.IsOpen() ? 13 : 12, file);
   return false;

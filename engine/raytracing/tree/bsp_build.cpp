@@ -250,7 +250,7 @@ bool Builder::SplitAll(SplitOrder order) {
     if (references > kReferencesPerFacet * facetCount) return false;
     if (ShouldSplit(tree.cells[leaf]) && !SplitLeaf(leaf, queue)) return false;
     meter.done = (references - facetCount) * 100 / facetCount;
-    if (!ProgressMeterAdd(meter, 0)) return true;
+    if (!ProgressMeterAdd(meter, 0) || !CheckHostCallback()) return true;
   }
   return true;
 }
@@ -315,8 +315,11 @@ void RaytBuildBsp() {
   bsp.box.Grow(PointScale(size, size, 0.001));
 
   uint32_t facetCount = 0;
-  ForEachTraceableFacet([&](FacetRec&) { return ++facetCount; });
-  if (facetCount == 0) return;
+  ForEachTraceableFacet([&](FacetRec&) {
+    ++facetCount;
+    return CheckHostCallback();
+  });
+  if (facetCount == 0 || errors.AbortFlag) return;
   const auto reserve = int64_t(MemoryOfBands());
   HeapReserve(reserve);
   Builder().Build(facetCount);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/raytracing/tree/bsp_nodes.h"
+#include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"
 
 // The tree while it grows.
@@ -87,9 +88,11 @@ struct CellTree {
     cells.Append({.box = bsp.box, .facets = {0, facets.Count() - 1, facets.Count()}});
   }
 
+  // The host gets its turn on the way, since the first cells hold all facets of the scene.
   template <class Visit>
   void ForEachFacet(const FacetList& list, Visit visit) {
     for (uint32_t i = list.first, left = list.count; left > 0; --left) {
+      CheckHostCallback();
       const FacetReference reference = references[i];
       visit(facets[reference.facet], i);
       i = reference.next;

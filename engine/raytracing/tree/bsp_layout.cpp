@@ -31,7 +31,7 @@ class Layout {
 
 // Leaves the boxes around what the cells hold of their facets, and counts the leaves below each cell.
 void Layout::ShrinkCells() {
-  for (uint32_t i = tree.cells.Count(); i-- > 0;) {
+  for (uint32_t i = tree.cells.Count(); i-- > 0 && CheckHostCallback();) {
     BspCell& cell = tree.cells[i];
     SpaceBox used;
     if (cell.children != kNone) {
@@ -64,11 +64,12 @@ Layout::Parts Layout::PartsOf(uint32_t root) const {
   for (;;) {
     const uint32_t room = BspNode::kParts - parts.count;
     uint32_t* largest = nullptr;
-    double most = -1;
+    double most = 0;
     for (uint32_t i = 0; i < parts.count; ++i) {
       const BspCell& cell = tree.cells[parts.cells[i]];
       const bool mayOpen = cell.leafCount - 1 <= room || (cell.leafCount > BspNode::kParts && room > 0);
-      if (cell.children == kNone || !mayOpen || HalfSurface(cell.box) <= most) continue;
+      if (cell.children == kNone || !mayOpen) continue;
+      if (largest && !(HalfSurface(cell.box) > most)) continue;  // one opens, whatever the numbers are
       largest = &parts.cells[i];
       most = HalfSurface(cell.box);
     }
@@ -82,6 +83,7 @@ Layout::Parts Layout::PartsOf(uint32_t root) const {
 }
 
 void Layout::PlanNode(uint32_t cell) {
+  if (!CheckHostCallback()) return;
   const Parts parts = PartsOf(cell);
   tree.cells[cell].node = plans.Append(parts);
   for (uint32_t i = 0; i < parts.count; ++i) {
@@ -149,6 +151,7 @@ uint64_t MostNodes(uint64_t leafCount) { return leafCount * 4 / 7 + 1; }
 
 void Layout::Make() {
   ShrinkCells();
+  if (errors.AbortFlag) return;
   const uint64_t mostNodes = MostNodes(tree.cells[0].leafCount);
   if (!plans.Reserve(mostNodes)) return RaytReportNoMemory(mostNodes * sizeof(Parts));
   PlanNode(0);
@@ -156,9 +159,9 @@ void Layout::Make() {
   bsp.shapes = nodes ? AllocAligned<FacetShape>(tree.facets.Count()) : nullptr;
   bsp.lists = bsp.shapes ? AllocAligned<uint32_t>(tree.references.Count() + 3) : nullptr;
   if (!bsp.lists) return;
-  for (uint32_t i = 0; i < plans.Count(); ++i) FillNode(plans[i], nodes[i]);
+  for (uint32_t i = 0; i < plans.Count() && CheckHostCallback(); ++i) FillNode(plans[i], nodes[i]);
   std::fill_n(bsp.lists + listLength, 3, 0);  // rays read four at a time
-  bsp.nodes = nodes;
+  if (!errors.AbortFlag) bsp.nodes = nodes;
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 
 #include "engine/raytracing/tree/bsp_nodes.h"
 #include "engine/raytracing/tree/bsp_tree.h"
+#include "engine/runtime/error_state.h"
 #include "engine/runtime/four_floats.h"
 
 namespace engine {
@@ -51,13 +52,14 @@ class BspWalk {
   // What lies farther away, in lengths of the ray's direction, is no longer met.
   void SetLimit(double distance) { limit = float((distance - sceneEntry) * scale) * (1 + kBspRounding); }
 
-  // Until visit(leaf) returns true.
+  // Until visit(leaf) returns true. Any sample can take millions of rays, so each begins with the host's
+  // turn. Once the run stops, rays meet nothing, and whoever sends them comes to an end soon.
   template <class Visit>
   bool Run(Visit visit) {
     Part waiting[kBspDepth * (BspNode::kParts - 1) + 1];
     Part* top = waiting;
     Part next;
-    if (!meetsScene) return false;
+    if (!meetsScene || !CheckHostCallback()) return false;
     for (uint32_t node = 0;;) {
       if (!MeetNode(node, top, next) && !TakeWaiting(waiting, top, next)) return false;
       for (;;) {

@@ -3,8 +3,8 @@
 #include "framework/foundation/objects/dependable.h"
 #include "framework/foundation/text/exceptions.h"
 
-// A member that refers to another object. When it is linked, its owner depends on that object. While objects
-// are being read, it can hold an id in place of an address.
+// A member that refers to another object, until that goes. When it is linked, its owner depends on the
+// object. While objects are being read, it can hold an id in place of an address.
 template <class T>
 class DepReference : public ReferenceLink {
  public:
@@ -17,7 +17,7 @@ class DepReference : public ReferenceLink {
   }
 
   ~DepReference() override {
-    if (owner && target) {
+    if (owner && Get()) {
       FWReportAssertion("Tried to destroy a reference that is connected to a dependant.", "Dependancy", 219);
     }
     Set(nullptr);
@@ -27,24 +27,24 @@ class DepReference : public ReferenceLink {
 
   void Set(T* newTarget) {
     const bool connects = owner && isLinked;
-    if (connects && HasObject()) Dependable::BreakDependancy(target, owner);
+    if (connects && GetObject()) Dependable::BreakDependancy(GetObject(), owner);
     target = newTarget;
-    if (connects && HasObject()) target->EstablishDependancy(owner);
+    SetObject(PersistentObj::IsUnresolvedID(target) ? nullptr : target);
+    if (connects && GetObject()) GetObject()->EstablishDependancy(owner);
   }
-  T* Get() const { return target; }
-  T* operator->() const { return target; }
+  T* Get() const { return GetObject() || PersistentObj::IsUnresolvedID(target) ? target : nullptr; }
+  T* operator->() const { return Get(); }
 
   bool Notify(Dependable* sender, int32_t message) override {
-    if (!HasObject()) return true;
-    if (!target->HandleMessage(sender, message)) return false;
-    if (message == Dependable::IsBeingDeleted && HasObject() && sender == target) Set(nullptr);
-    return true;
+    if (message == Dependable::IsBeingDeleted && sender == GetObject()) {
+      Set(nullptr);
+      return true;
+    }
+    return !GetObject() || GetObject()->HandleMessage(sender, message);
   }
 
  private:
-  bool HasObject() const { return target && !PersistentObj::IsUnresolvedID(target); }
-
   Dependable* const owner;
   const bool isLinked;
-  T* target = nullptr;
+  T* target = nullptr;  // an id, or the object for as long as the link has it
 };

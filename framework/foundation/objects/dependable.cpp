@@ -19,16 +19,24 @@ namespace {
 // An object that handles a message sent to it, which it may not survive.
 struct SendingLink {
   const Dependable* object;
+  const int32_t message;
   SendingLink* const outer = dependancies.sending;
 
-  explicit SendingLink(const Dependable* object) : object(object) { dependancies.sending = this; }
+  SendingLink(const Dependable* object, int32_t message) : object(object), message(message) {
+    dependancies.sending = this;
+  }
   ~SendingLink() { dependancies.sending = outer; }
   SendingLink(const SendingLink&) = delete;
 
-  static SendingLink* Find(const Dependable* object) {
-    SendingLink* link = dependancies.sending;
-    while (link && link->object != object) link = link->outer;
+  static bool Exists(const Dependable* object, int32_t message) {
+    const SendingLink* link = dependancies.sending;
+    while (link && !(link->object == object && link->message == message)) link = link->outer;
     return link;
+  }
+  static void Forget(const Dependable* object) {
+    for (SendingLink* link = dependancies.sending; link; link = link->outer) {
+      if (link->object == object) link->object = nullptr;
+    }
   }
 };
 }  // namespace
@@ -96,6 +104,21 @@ void DNode::DiscardChildren() {
   }
 }
 
+// ---- References ----
+
+void ReferenceLink::SetObject(Dependable* newObject) {
+  if (object) {
+    ReferenceLink** link = &object->referencesToThis;
+    while (*link != this) link = &(*link)->nextToObject;
+    *link = nextToObject;
+  }
+  object = newObject;
+  if (object) {
+    nextToObject = object->referencesToThis;
+    object->referencesToThis = this;
+  }
+}
+
 // ---- Dependencies ----
 
 Dependable::~Dependable() {
@@ -105,7 +128,8 @@ Dependable::~Dependable() {
   node.DiscardChildren();
   node.SetTarget(nullptr);
   while (nodesOfThis) nodesOfThis->Discard();
-  while (SendingLink* const link = SendingLink::Find(this)) link->object = nullptr;
+  while (referencesToThis) referencesToThis->SetObject(nullptr);
+  SendingLink::Forget(this);
 }
 
 bool Dependable::EstablishDependancy(Dependable* receiver) {
@@ -151,8 +175,8 @@ void Dependable::RemoveReference(ReferenceLink* link) {
 // ---- Messages ----
 
 bool Dependable::SendMessage(Dependable* object, int32_t message) {
-  if (IsUnresolvedID(object) || SendingLink::Find(object)) return false;
-  const SendingLink sending(object);
+  if (IsUnresolvedID(object) || SendingLink::Exists(object, message)) return false;
+  const SendingLink sending(object, message);
   return object->HandleMessage(object, message);
 }
 

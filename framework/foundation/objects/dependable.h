@@ -35,15 +35,22 @@ class DNode : public TreeNode<DNode> {
   bool isDiscarded = false;       // a walk may still stand on it; nobody else sees it
 };
 
-// A reference that an object holds to another one. It is told when its owner goes.
+// A reference that an object holds to another one. It is told when its owner goes, and is empty once
+// its target is gone.
 class ReferenceLink {
  public:
-  virtual ~ReferenceLink() = default;
+  virtual ~ReferenceLink() { SetObject(nullptr); }
   virtual bool Notify(Dependable* sender, int32_t message) = 0;
+
+ protected:
+  void SetObject(Dependable* newObject);
+  Dependable* GetObject() const { return object; }  // null once it is gone
 
  private:
   friend Dependable;
-  ReferenceLink* next = nullptr;
+  ReferenceLink* next = nullptr;  // of the owner
+  Dependable* object = nullptr;
+  ReferenceLink* nextToObject = nullptr;
 };
 
 // An object that tells others, which depend on it, when it changes and when it goes.
@@ -64,7 +71,7 @@ class Dependable : public PersistentObj {
   static void BreakDependancy(Dependable* sender, Dependable* receiver);
 
   // In the object's own name. Whoever deletes an object sends it `IsBeingDeleted` before. Answers what the
-  // object does; false for an id, and while the object handles such a message already.
+  // object does; false for an id, and while the object handles this very message already.
   static bool SendMessage(Dependable* object, int32_t message);
 
   void AddReference(ReferenceLink* link);
@@ -77,10 +84,12 @@ class Dependable : public PersistentObj {
 
  private:
   friend DNode;
+  friend ReferenceLink;
   void TellDependents();
   void LetGo();
 
   DNode* nodesOfThis = nullptr;  // wherever this object is the target
   DNode node{this};
-  ReferenceLink* references = nullptr;
+  ReferenceLink* references = nullptr;        // that this object holds
+  ReferenceLink* referencesToThis = nullptr;  // that others hold
 };

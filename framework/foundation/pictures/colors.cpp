@@ -39,7 +39,4 @@ void FWInitInterfaceColors() {
   }
 }
 
-FWColor* FWGetInterfaceColor(FWColor* out, int32_t index) {
-  *out = interfaceColors.colors[size_t(index)];
-  return out;
-}
+FWColor FWGetInterfaceColor(int32_t index) { return interfaceColors.colors[size_t(index)]; }

@@ -9,11 +9,13 @@ struct FWColor {
   uint8_t blue = 0, green = 0, red = 0, alpha = 0;
 
   FWColor() = default;
-  FWColor(uint8_t alpha, uint8_t red, uint8_t green, uint8_t blue)
+  constexpr FWColor(uint8_t alpha, uint8_t red, uint8_t green, uint8_t blue)
       : blue(blue), green(green), red(red), alpha(alpha) {}
   explicit FWColor(const FWFloatColor& color);
   bool operator==(const FWColor&) const = default;
 };
+
+constexpr FWColor kFWBlack(255, 0, 0, 0), kFWWhite(255, 255, 255, 255), kFWYellow(255, 255, 255, 0);
 
 // Each channel from 0 to 1.
 struct FWFloatColor {
@@ -31,4 +33,4 @@ struct FWRGBTriple {
 
 // The colours in which windows and controls are drawn, from 0 to 27. The application sets them as it starts.
 void FWInitInterfaceColors();
-FWColor* FWGetInterfaceColor(FWColor* out, int32_t index);  // answers `out`
+FWColor FWGetInterfaceColor(int32_t index);

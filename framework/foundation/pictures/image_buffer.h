@@ -6,7 +6,9 @@
 #include "framework/foundation/pictures/colors.h"
 #include "framework/foundation/pictures/geometry.h"
 
-// What the layer that draws keeps with a picture it draws into.
+class FWDrawContext;  // of the layer that draws
+
+// What that layer keeps with a picture it draws into.
 struct FWImageContext {
   virtual ~FWImageContext() = default;
 };
@@ -33,6 +35,7 @@ class ImageBuffer {
   void EnsureBitmap();
   void ReleaseBitmap() { pixels.reset(); }
   int32_t GetRowBytes() const { return rowBytes; }
+  int32_t GetBytesPerPixel() const { return depth / 8; }  // 0 where a byte holds several pixels
   uint8_t* GetBaseAddress() { return pixels.get(); }
   const uint8_t* GetBaseAddress() const { return pixels.get(); }
   template <class Pixel>  // uint32_t or uint8_t
@@ -58,7 +61,17 @@ class ImageBuffer {
   // Puts all of a picture of the same depth here, through its mask; it takes the size of this one.
   void CopyStretched(const ImageBuffer& source);
 
-  std::unique_ptr<FWImageContext> context;  // made by the layer that draws when it first needs one
+  // The context that draws into this picture, as new. A template, since only its callers know the class.
+  template <class Context = FWDrawContext>
+  Context& GetDrawContext() {
+    if (!context) context = std::make_unique<Context>();
+    auto& own = static_cast<Context&>(*context);
+    if (HasBitmap()) {
+      own.BindToImage(*this);
+      own.SetDefaults();
+    }
+    return own;
+  }
 
  private:
   FWRect bounds;
@@ -66,4 +79,5 @@ class ImageBuffer {
   int32_t rowBytes = 0;
   std::unique_ptr<uint8_t[]> pixels;
   std::unique_ptr<ImageBuffer> mask;
+  std::unique_ptr<FWImageContext> context;  // the last member: it goes before the pixels
 };

@@ -154,7 +154,7 @@ FWTempFileStream::FWTempFileStream(FWAccess access, FWByteOrder byteOrder)
     : FWFileStream(access, byteOrder, Create(access)) {}
 
 FWFileStream::OpenedFile FWTempFileStream::Create(FWAccess access) {
-  static std::atomic<uint32_t> number = uint32_t(FWTickCount());
+  static std::atomic<int64_t> number = FWTickCount();
   if (access == FWAccess::read) throw FWOpenFailedException();
   FWFilePath folder;
   FWGetTempPath(folder);

@@ -28,7 +28,7 @@ FWIOStream::~FWIOStream() {
 void FWIOStream::ReportProgress() {
   if (!progress) return;
   constexpr int32_t kTicksBetweenReports = 500;
-  const int32_t now = FWTickCount();
+  const int64_t now = FWTickCount();
   if (now < nextReport) return;
   progress(GetPosition(), GetSize());
   nextReport = now + kTicksBetweenReports;

@@ -76,7 +76,7 @@ class FWIOStream {
   std::unique_ptr<FWStream> stream;
   int32_t layout;
   Progress progress = nullptr;
-  int32_t nextReport = 0;  // ticks
+  int64_t nextReport = 0;  // ticks
 };
 
 // Remembers a position.

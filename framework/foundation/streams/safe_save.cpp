@@ -51,7 +51,7 @@ void FWSafeSave::GetBackupPath(int32_t number, FWFilePath* out) const {
 }
 
 void FWSafeSave::MakeTempPath(const FWFilePath& target, FWFilePath* out) {
-  static std::atomic<int32_t> number = FWTickCount();
+  static std::atomic<int64_t> number = FWTickCount();
   *out = target;
   if (!target.Exists()) return;
   do SetSibling(target, std::to_string(number++), out);

@@ -7,6 +7,7 @@
 
 #include "framework/foundation/text/desktop_hooks.h"
 #include "framework/foundation/text/strings.h"
+#include "framework/foundation/text/text.h"
 #include "platform/system.h"
 
 // ---- Without a desktop ----
@@ -28,15 +29,17 @@ FWDesktopHooks fwDesktop = {
 
 // ---- Failures ----
 
-static void ShowFailure(const FWStr<255>& text) { fwDesktop.showAlert({.text = text.GetText()}); }
+static constexpr size_t kAlertLength = 255;
 
+static void ShowFailure(std::string_view text) {
+  fwDesktop.showAlert({.text = FWStr<kAlertLength>(text).GetText()});
+}
+
+// Where this is too long, as with the path of a file, the end of the action is left out.
 void FWReportCouldNot(const char* reason, const char* action) {
-  FWStr<255> text = "Could not ";
-  text += action;
-  text += " because ";
-  text += reason;
-  text += ".";
-  ShowFailure(text);
+  const std::string start = "Could not ", end = " because " + std::string(reason) + ".";
+  const size_t room = kAlertLength - std::min(kAlertLength, start.size() + end.size());
+  ShowFailure(start + std::string(action, FWWholeCharacters(action, room)) + end);
 }
 
 void FWException::ReportCouldNot(const char* action) {
@@ -46,10 +49,7 @@ void FWException::ReportCouldNot(const char* action) {
 
 void FWException::ReportSorry() {
   if (reported) return;
-  FWStr<255> text = "Sorry, ";
-  text += GetMessage();
-  text += ".";
-  ShowFailure(text);
+  ShowFailure("Sorry, " + std::string(GetMessage()) + ".");
   reported = true;
 }
 

@@ -28,11 +28,24 @@ int32_t FWString::GetLong() const {
 }
 
 float FWString::GetFloat() const {
+  constexpr float kLargest = std::numeric_limits<float>::max();
   std::string number(NumberPart(View()));
   std::ranges::replace(number, ',', '.');
+  const bool isNegative = number.starts_with('-');
+  const size_t start = isNegative;
+  if (number.find_first_of(".0123456789", start) != start) return 0;  // a word, such as "Info" or "nan"
+
   double value = 0;
-  std::from_chars(number.data(), number.data() + number.size(), value);
-  return float(value);
+  const auto result = std::from_chars(number.data(), number.data() + number.size(), value);
+  if (result.ec == std::errc::result_out_of_range) {
+    // Whoever has no exponent needs hundreds of digits to be here.
+    const size_t exponent = number.find_first_of("eE");
+    const bool isTiny =
+        exponent == number.npos ? number[start] == '.' || number[start] == '0' : number[exponent + 1] == '-';
+    if (isTiny) return 0;
+    value = isNegative ? -kLargest : kLargest;
+  }
+  return float(std::clamp<double>(value, -kLargest, kLargest));
 }
 
 // ---- Writing ----

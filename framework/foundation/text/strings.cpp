@@ -10,10 +10,16 @@
 // ---- Assignment ----
 
 // A source may lie in the string itself, whose block can move.
-FWString& FWString::operator=(std::string_view source) {
+void FWString::PutAt(int32_t start, std::string_view source) {
   const std::string copy(source);
-  SetLength(int32_t(copy.size()));
-  std::memcpy(text, copy.data(), size_t(length));
+  SetLength(start + int32_t(copy.size()));
+  const size_t count = FWWholeCharacters(copy, size_t(length - start));
+  SetLength(start + int32_t(count));
+  std::memcpy(text + start, copy.data(), count);
+}
+
+FWString& FWString::operator=(std::string_view source) {
+  PutAt(0, source);
   return *this;
 }
 
@@ -22,10 +28,7 @@ void FWString::SetText(const char* source) {
 }
 
 FWString& FWString::operator+=(std::string_view added) {
-  const std::string copy(added);
-  const int32_t oldLength = length;
-  SetLength(oldLength + int32_t(copy.size()));
-  std::memcpy(text + oldLength, copy.data(), size_t(length - oldLength));
+  PutAt(length, added);
   return *this;
 }
 

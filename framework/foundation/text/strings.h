@@ -5,7 +5,8 @@
 #include <string_view>
 
 // The framework's string: counted bytes with a 0 behind them. Its subclasses decide where the bytes lie and
-// how many there can be; what goes beyond that is cut without a word. Positions count from 0.
+// how many there can be; what goes beyond that is cut without a word, at a whole character. Positions count
+// from 0.
 class FWString {
  public:
   virtual ~FWString() = default;
@@ -61,6 +62,9 @@ class FWString {
 
   char* text = nullptr;
   int32_t length = 0;
+
+ private:
+  void PutAt(int32_t start, std::string_view source);  // and end there
 };
 
 // Keeps up to `capacity` bytes in itself.

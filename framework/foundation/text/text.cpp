@@ -99,10 +99,8 @@ void FWSwapShort(int16_t* value) { *value = int16_t(__builtin_bswap16(uint16_t(*
 
 // ---- System ----
 
-int32_t FWTickCount() {
-  constexpr double kTicksPerSecond = 1000 / 16.666666;
-  return int32_t(platform::RunningSeconds() * kTicksPerSecond);
-}
+int64_t FWTicksOf(double milliseconds) { return int64_t(milliseconds / 16.666666); }
+int64_t FWTickCount() { return FWTicksOf(platform::RunningSeconds() * 1000); }
 
 void FWGetTempPath(FWString& out) {
   std::error_code error;

@@ -36,5 +36,7 @@ bool FWBytesEqual(const char* a, const char* b, int32_t count);
 void FWReverseText(char* buffer, int32_t length);  // character by character
 void FWSwapShort(int16_t* value);
 
-int32_t FWTickCount();  // 1/60 s on a wall clock, from the start of the program
+// Ticks of 1/60 s.
+int64_t FWTicksOf(double milliseconds);
+int64_t FWTickCount();  // on a wall clock, from the start of the program
 void FWGetTempPath(FWString& out);

@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <filesystem>
 #include <fstream>
 
 #include "examples/scene_writer/targa.h"
 #include "tests/engine/control/picture_of.h"
+#include "tests/support/fixtures.h"
 
 // Surfaces with maps, from the picture on disk to the pixel.
 namespace {
@@ -158,6 +160,80 @@ TEST_F(MapsOn, ALaterRunComeFromTheCacheUntilTheirFileChanges) {
   ExpectColor(Middle(), 200, 0, 0);
   std::filesystem::last_write_time(path, time + std::chrono::seconds(1));
   ExpectColor(Middle(), 0, 200, 0);
+}
+
+// Maps of every kind, each in its quarter of the square, at different times and frame rates.
+TEST_F(MapsOn, ASurfaceShowTheSameInAnyOrderOfFramesAndRuns) {
+  folder.Write("scene.geo", geometry.Content());
+  const Color clipColors[] = {{200, 0, 0}, {0, 200, 0}, {0, 0, 200}};
+  ControlFile clip;
+  clip.Init({.frameCount = 3, .output = "clip.img"});
+  for (const Color& color : clipColors) {
+    const std::string name = "color" + std::to_string(&color - clipColors);
+    TheSquare().maps = {OverSquare(PlainPicture((name + ".tga").c_str(), color))};
+    clip.Main("clip.img", frame);
+  }
+  clip.Quit();
+  ASSERT_EQ(RunEngine(folder, clip.Compose()).error, "");
+  for (const char* name : {"ten_greys.mov", "runs.hdr"}) folder.Write(name, test_support::FixtureBytes(name));
+
+  constexpr double kMovieFrame = 1001.0 / 30000;
+  struct Time {
+    int32_t number, rate;  // frames of the movie in one of the scene
+    bool isBright;         // as the still picture is marked
+  };
+  const Time times[] = {{-1, 1, false}, {1, 1, true}, {2, 1, false}, {2, 3, true},  {-1, 3, true},
+                        {-8, 1, true},  {0, 1, true}, {0, 3, false}, {-2, 3, false}};
+  const auto frameAt = [&](const Time& time) {
+    const PictureFile pictures[] = {
+        {"clip.img", kSize, kSize}, {"ten_greys.mov", 32, 16}, {"color0.tga", 4, 4}, {"runs.hdr", 33, 21}};
+    TheSquare().maps.clear();
+    for (int i = 0; i < 4; ++i) {
+      const double x = i % 2 - 1, y = i / 2 - 1;
+      TheSquare().maps.push_back({.picture = pictures[i],
+                                  .placement = At({x * kDistance / 2, y * kDistance / 2, kDistance}),
+                                  .sizeX = kDistance / 2,
+                                  .sizeY = kDistance / 2,
+                                  .repeats = false,
+                                  .isBright = i == 3 || (i == 2 && time.isBright)});
+    }
+    frame.number = time.number;
+    frame.duration = time.rate * kMovieFrame;
+    return frame;
+  };
+  const auto render = [&](const std::vector<Time>& order) {
+    ControlFile job;
+    job.pictures = Pictures::png;
+    job.Init({.frameCount = uint32_t(order.size()), .output = "out"});
+    for (size_t i = 0; i < order.size(); ++i) job.Main("out" + std::to_string(i), frameAt(order[i]));
+    job.Quit();
+    const EngineRun run = RunEngine(folder, job.Compose());
+    EXPECT_EQ(run.error, "") << run.message;
+    std::vector<std::string> pictures;
+    for (size_t i = 0; i < order.size(); ++i) pictures.push_back(folder.Read("out" + std::to_string(i)));
+    return pictures;
+  };
+
+  std::vector<Time> order(std::begin(times), std::end(times));
+  std::vector<std::string> alone;
+  for (const Time& time : order) {
+    std::filesystem::remove(folder / "CachePageFile");
+    alone.push_back(render({time}).front());
+    SCOPED_TRACE(testing::Message() << time.number << " " << time.rate);
+    const Picture picture = ReadPng(folder / "out0");
+    ASSERT_EQ(picture.width, kSize);
+    const Color& color = clipColors[(time.number + 9) % 3];
+    ExpectColor(picture.At(8, 24), color.red, color.green, color.blue);
+    EXPECT_NEAR(picture.At(24, 24).red, (time.number * time.rate + 30) % 10 * 25, 1);
+  }
+  for (const bool backwards : {false, true}) {
+    if (backwards) {
+      std::ranges::reverse(order);
+      std::ranges::reverse(alone);
+    }
+    EXPECT_TRUE(render(order) == alone) << backwards;
+    for (size_t i = 0; i < order.size(); ++i) EXPECT_TRUE(render({order[i]}).front() == alone[i]) << i;
+  }
 }
 
 TEST_F(MapsOn, ASurfaceMayBeLargerThanTheMemory) {

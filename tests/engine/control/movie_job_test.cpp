@@ -1,5 +1,7 @@
 #include "common/four_char_code.h"
+#include "engine/media/picture_import.h"
 #include "tests/engine/output/movie_tracks.h"
+#include "tests/engine/runtime/engine_files.h"
 #include "tests/support/engine_run.h"
 #include "tests/support/sample_jobs.h"
 
@@ -59,7 +61,7 @@ TEST(MovieJob, RendersCompressesAndAddsTheSound) {
     job.AssembleMovie("tone.mov", "film.mov", 0);
     job.Quit();
     expectClean(job);
-    EXPECT_FALSE(folder.Has("ImageQT.temp"));
+    EXPECT_FALSE(folder.HasTemporaryFiles());
 
     const std::vector<MovieTrack> tracks = test_support::ReadMovie(folder / "film.mov");
     ASSERT_EQ(tracks.size(), 2u);
@@ -71,5 +73,44 @@ TEST(MovieJob, RendersCompressesAndAddsTheSound) {
       EXPECT_EQ(tracks[0].pictures[i].pixels, test_support::ReadPng(folder / std::to_string(i)).pixels) << i;
     }
     EXPECT_NE(tracks[0].pictures[0].pixels, tracks[0].pictures[1].pixels);
+  }
+}
+
+using CompressedPict = EngineFiles;
+
+// JPEG has no alpha: the background is in the pixels, in a picture without a surface too.
+TEST_F(CompressedPict, ShowsTheBackground) {
+  constexpr uint32_t kInFields = 1 << 9;
+  const engine::ColorARGB background{255, 40, 80, 160};
+  folder.Write("cube.geo", test_support::CubeGeometry());
+  for (const bool isEmpty : {false, true}) {
+    for (const bool inFields : {false, true}) {
+      scene_writer::Frame frame = CubeAt(0);
+      frame.settings.format = scene_writer::k32Bits;
+      frame.environment.background = {background.red, background.green, background.blue};
+      if (isEmpty) frame.groups.clear();
+      if (inFields) frame.settings.quality |= kInFields;
+      ControlFile job;
+      job.pictures = Pictures::pict;
+      job.compression = {.codec = FourCC("jpeg"), .depth = 32};
+      job.Init({.frameCount = inFields ? 2u : 1u, .output = "out.pct"});
+      for (int field = 0; field <= inFields; ++field) job.Main("out.pct", frame);
+      job.Quit();
+      const test_support::EngineRun run = RunEngine(folder, job.Compose());
+      ASSERT_EQ(run.error, "") << run.message;
+
+      engine::InitHeaps(1 << 24);
+      engine::PictureInfo info;
+      ASSERT_TRUE(engine::QtutPictInfo(Spec("out.pct"), info));
+      std::vector<engine::ColorARGB> pixels(40 * 30);
+      ASSERT_EQ(info.Size(), pixels.size() * 4);
+      ASSERT_TRUE(engine::QtutReadPict(Spec("out.pct"), info, reinterpret_cast<uint8_t*>(pixels.data())));
+      for (const engine::ColorARGB& pixel : {pixels[0], pixels[29 * 40 + 39]}) {
+        EXPECT_NEAR(pixel.red, background.red, 4);
+        EXPECT_NEAR(pixel.green, background.green, 4);
+        EXPECT_NEAR(pixel.blue, background.blue, 4);
+      }
+      EXPECT_EQ(pixels[15 * 40 + 20].red > 200, !isEmpty);
+    }
   }
 }

@@ -99,6 +99,31 @@ TEST_F(PictureOf, FogThickensAlongItsCurve) {
 }
 
 // Each covers half of the light, whatever their order in the file; behind them all is black.
+// A slanted plane leaves one part of a wall.
+TEST_F(PictureOf, TheClipPlaneCutsWhereItMeetsTheWall) {
+  constexpr double kDistance = 5;
+  Add(Square(9, kDistance, kWhite));
+  for (const uint32_t quality : {kSmooth, kRayTraced}) {
+    frame.settings.quality = quality;
+    for (const ClipPlane& plane :
+         {ClipPlane{2, 1, 4.5}, ClipPlane{-3, 0, 5}, ClipPlane{9, 4, -1}, ClipPlane{0, 0, 4}}) {
+      SCOPED_TRACE(testing::Message() << plane.a << ", " << plane.b << ", " << plane.c);
+      frame.camera.clipPlane = plane;
+      const Picture picture = Render();
+      for (int row = 0; row < kSize; ++row) {
+        for (int column = 0; column < kSize; ++column) {
+          const double x = kDistance * (column - kSize / 2) / kSize,
+                       y = kDistance * (row - kSize / 2) / kSize;
+          const double behind = kDistance - (plane.a * x + plane.b * y + plane.c);
+          if (std::fabs(behind) < 0.2) continue;  // a pixel on the cut
+          EXPECT_EQ(picture.At(column, row).red, (behind > 0) == (plane.c >= 0) ? 255 : 0)
+              << column << ", " << row;
+        }
+      }
+    }
+  }
+}
+
 TEST_F(PictureOf, CrossingTransparentSurfacesShowOnceEach) {
   frame.settings.quality |= kTransparency;
   frame.settings.format = k24Bits | kNoAntialiasing;

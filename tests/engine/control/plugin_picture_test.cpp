@@ -65,6 +65,20 @@ TEST_F(PluginPicture, ShowsWhatThePluginBuiltWhereItsGroupStands) {
   EXPECT_EQ(built.pixels, Render().pixels);
 }
 
+// The nearer one shows, however close they lie for their distance.
+TEST_F(PluginPicture, OrdersWhatPluginsBuildFarAway) {
+  constexpr double kFar = 50'000;
+  const auto add = [&](ColorARGB color, double distance) {
+    AddPlugin({.color = std::bit_cast<uint32_t>(color)}).placement = At({-0.25, -0.25, distance});
+  };
+  frame.camera.projection.scale = kSize * kFar;
+  add({255, 255, 0, 0}, kFar);
+  add({255, 0, 0, 255}, kFar + 0.1);
+  const Picture picture = Render();
+  EXPECT_GT(picture.At(kSize / 2, kSize / 2).red, 100);
+  for (const ColorARGB& pixel : picture.pixels) ASSERT_EQ(pixel.blue, 0);
+}
+
 TEST_F(PluginPicture, NestedPluginsWorkFromTheInnermostOutwards) {
   const Mesh red = Square(1, 5, kRed), green = Square(1, 5, kGreen), blue = Square(1, 5, kBlue);
   AddPlugin({.offset = {1.5, 0, 0}}, 3, 4);

@@ -88,6 +88,20 @@ TEST_F(ShadersOn, ASquareFindTheLightThatLightsIt) {
   ExpectSame(Render(), lit);
 }
 
+// A shader that does what the lights do leaves no trace, however small its box is.
+TEST_F(ShadersOn, ASquareLightOnlyTheirBox) {
+  frame.ambient = {30, 0, 60};
+  frame.lights = {{.placement = Facing({}, {1, 1, 1})}};
+  AddSquare(kDistance, {200, 150, 60});
+  const Picture lit = Render();
+  for (const double box : {0.1, 1.0, 3.0}) {
+    Shader shader = ShaderOf("LITE");
+    shader.box = {box, box, 0};
+    frame.groups.back().shaders = {shader};
+    ExpectSame(Render(), lit, 2);
+  }
+}
+
 TEST_F(ShadersOn, ASquareMirrorWhatRaysMeet) {
   frame.settings.quality = kRayTraced;
   frame.lights = {{.kind = Light::point, .placement = At({0, 1, 0})}};

@@ -53,6 +53,21 @@ TEST_F(VisibleLights, GlowsCoverWhatIsBehindThem) {
   EXPECT_NEAR(within.blue, 200 * (1 - 0.75 / 4), 1);
 }
 
+// A pane that takes no light changes nothing, whatever is behind it.
+TEST_F(VisibleLights, GlowThroughGlass) {
+  frame.settings.quality = kSmooth | kTransparency;
+  TheLight().volume = VisibleLight{.outerRadius = 2};
+  const Picture free = Render();
+  EXPECT_GT(free.At(kSize / 2, kSize / 2).red, 250);
+  for (const double distance : {2.0, 3.0}) {
+    Add(Square(1.5, distance, {}), Surface{.specular = {}, .transparency = kWhite});
+    const Picture behindGlass = Render();
+    for (size_t i = 0; i < free.pixels.size(); ++i) {
+      ASSERT_NEAR(behindGlass.pixels[i].red, free.pixels[i].red, 2) << "pixel " << i;
+    }
+  }
+}
+
 // A board blocks the light's way to the right half of the air below it.
 TEST_F(VisibleLights, ShadowsCutShafts) {
   frame.settings.quality = kRayTraced;

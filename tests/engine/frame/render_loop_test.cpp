@@ -83,6 +83,22 @@ TEST_P(Bands, FollowTheMemory) {
   }
 }
 
+// The system clears memory as it is touched, which takes as long as the picture is large.
+TEST_P(Bands, GiveTheHostItsTurnWhileTheyTouchTheirMemory) {
+  static InterfaceRec record;
+  static int turns;
+  turns = 0;
+  record.callbackDue = 1;
+  record.progressCallback = [] { ++turns; };
+  engine::InitHeaps(1 << 20);
+  const auto band = std::make_unique<engine::BandRec>();
+  engine::SetHost(&record);
+  engine::RlopAllocBandBuffers(*band);
+  engine::SetHost(nullptr);
+  EXPECT_GE(turns, band->capacity);
+  engine::RlopFreeBandBuffers(*band);
+}
+
 INSTANTIATE_TEST_SUITE_P(, Bands,
                          testing::Values(Sampling{"Filtered", 4, false, 12}, Sampling{"Plain", 1, false, 1},
                                          Sampling{"LineDrawing", 1, true, 2}),

@@ -7,7 +7,9 @@
 #include <numbers>
 
 #include "engine/maps/clip_test.h"
+#include "engine/maps/map_projection.h"
 #include "engine/runtime/frame_state.h"
+#include "engine/runtime/vector_math.h"
 #include "tests/support/mapped_sample.h"
 
 namespace engine {
@@ -64,6 +66,31 @@ TEST(MapLayer, NeighborsTellHowSoftItsEndsAre) {
   EXPECT_NEAR(fading.AmountAt({0, 0, 0.05f}), 0.5f + 0.05f / 0.2f, 1e-5f);
   fading.layer.neighbor1.z = fading.layer.neighbor2.z = 0;  // a surface along the plane: its end is sharp
   EXPECT_EQ(fading.AmountAt({0, 0, 0}), 1);
+}
+
+// However the plane lies in the object: all depths are nothing but rounding there.
+TEST(MapLayer, ShowsWholeOnASurfaceInItsPlane) {
+  FadingSample fading;
+  MapLayerRec& layer = fading.layer;
+  layer.flags |= kLayerNeighbors;
+  layer.scale = {4, 4, 1};
+  for (int turn = 0; turn < 200; ++turn) {
+    Matrix4d place;
+    place[0][0] = place[2][2] = std::cos(turn);
+    place[0][2] = std::sin(turn);
+    place[2][0] = -std::sin(turn);
+    place[3][2] = 5;
+    const auto toMap = MatrixPart<Matrix4f>(MatrixInvert4d(place));
+    const auto pointAt = [&](double x, double y) {
+      Point point{x, y, 0};
+      TransformPoint4d(point.x, point.y, point.z, place);
+      return TransformPoint({float(point.x), float(point.y), float(point.z)}, toMap);
+    };
+    const double x = 0.04 * (turn % 25), y = 0.01 * (turn % 7);
+    layer.neighbor1 = pointAt(x - 0.01, y);
+    layer.neighbor2 = pointAt(x, y - 0.01);
+    EXPECT_NEAR(fading.AmountAt(pointAt(x, y)), 1, 1e-5f) << "turn " << turn;
+  }
 }
 
 // Those of a hit are an earlier sample's. It shows a layer as a direct view would.

@@ -5,6 +5,7 @@
 
 #include "engine/maps/map_image_loader.h"
 #include "tests/engine/maps/map_runs.h"
+#include "tests/support/fixtures.h"
 
 namespace engine {
 namespace {
@@ -32,7 +33,7 @@ class MapCacheTest : public MapRuns {
     return isNew;
   }
 
-  MapImageRec Frame(uint32_t number, const char* name = "clip.img") const {
+  MapImageRec Frame(int32_t number, const char* name = "clip.img") const {
     MapImageRec image = ImageOf(name);
     image.frameNumber = number;
     return image;
@@ -55,6 +56,29 @@ TEST_F(MapCacheTest, ImagesShareAMapThatHoldsTheSamePixels) {
   for (const MapImageRec& other : others) EXPECT_TRUE(Use(other));
   EXPECT_FALSE(Use(Frame(3, "wood.img"))) << "a single picture serves all frames";
   EXPECT_EQ(pageDirectory.maps.count, 7u);
+}
+
+// Nobody else can read the file, whatever others have made of it.
+TEST_F(MapCacheTest, LightBeyondWhiteNeedsAToneCurve) {
+  folder.Write("runs.hdr", test_support::FixtureBytes("runs.hdr"));
+  const auto errorOf = [&](std::initializer_list<bool> layers) {
+    std::vector<MapImageRec> images;
+    for (const bool hasToneCurve : layers) {
+      images.push_back(ImageOf("runs.hdr"));
+      if (hasToneCurve) images.back().toneCurve = EngineNew<ToneCurveRec>();
+    }
+    for (MapImageRec& image : images) TrtnFindCachedMap(image, nullptr);  // all, before the first is read
+    for (MapImageRec& image : images) TrtnFillMapImage(image);
+    const std::string error = Error();
+    ResetErrorState();
+    return error;
+  };
+  EXPECT_EQ(errorOf({true, true}), "");
+  EXPECT_EQ(errorOf({false}), "TRTN 9");
+  TrtnDropMapsOfFile(Spec("runs.hdr"));
+  EXPECT_EQ(errorOf({true, false}), "TRTN 9");
+  TrtnDropMapsOfFile(Spec("runs.hdr"));
+  EXPECT_EQ(errorOf({false, true}), "TRTN 9");
 }
 
 TEST_F(MapCacheTest, AnImageWithoutFileHasNoMap) {

@@ -27,11 +27,12 @@ class MapFiles : public OutputPictures {
 
   // A map that nobody has read before, with the image and the matte of these names.
   engine::MapImageRec Load(const std::string& name, const std::string& matteName = {}, uint32_t faceCount = 1,
-                           uint32_t frameNumber = 0, const engine::Rect& crop = {}, bool isHdr = false) {
+                           int32_t frameNumber = 0, const engine::Rect& crop = {}, bool isHdr = false) {
     engine::MapImageRec image;
     image.cachedMap = &maps.emplace_back();
     image.cachedMap->faceCount = image.faceCount = faceCount;
     image.cachedMap->frameNumber = image.frameNumber = frameNumber;
+    image.cachedMap->frameDuration = engine::frame.duration;
     image.imageRect = image.cropRect = crop;
     image.imageFile = Spec(name);
     if (!matteName.empty()) image.matteFile = Spec(matteName);

@@ -186,6 +186,15 @@ TEST_F(MapLoading, NeedsAMapUnlessTheSourceIsLive) {
   EXPECT_EQ(Error(), "TRTN 23");
 }
 
+TEST_F(MapLoading, ReportsPicturesThatAreTooShortForTheirSize) {
+  for (const char* name : {"color.tga", "raw.iff", "flat.hdr"}) {
+    folder.Write(name, test_support::FixtureBytes(name).substr(0, 160));
+    ResetErrorState();
+    Load(name, {}, 1, 0, {}, true);
+    EXPECT_EQ(Error(), "TRTN 23") << name;
+  }
+}
+
 TEST_F(MapLoading, ReportsFilesThatNobodyReads) {
   folder.Write("text.txt", "Some text");
   folder.Write("text.img", "Some text");

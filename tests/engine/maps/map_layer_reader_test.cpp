@@ -118,7 +118,7 @@ TEST_F(MapLayerReader, MakesALayerOfTheRecord) {
   EXPECT_TRUE(image.invertAny && image.invertAlpha && !image.invertColor);
   EXPECT_TRUE(image.matted);
   EXPECT_EQ(image.width, 80);
-  EXPECT_EQ(image.frameNumber, 7u);
+  EXPECT_EQ(image.frameNumber, 7);
   EXPECT_EQ(image.faceCount, 1u);
   EXPECT_FLOAT_EQ(image.cellFraction, 0.2f);
   EXPECT_FLOAT_EQ(image.exactFilterArea, 37.5f);

@@ -37,7 +37,7 @@ std::string FileOf(const std::vector<Frame>& frames, uint16_t version = 5) {
 
 class NativeMap : public MapFiles {
  protected:
-  MapImageRec LoadFrames(const std::vector<Frame>& frames, uint32_t faceCount = 1, uint32_t frameNumber = 0) {
+  MapImageRec LoadFrames(const std::vector<Frame>& frames, uint32_t faceCount = 1, int32_t frameNumber = 0) {
     folder.Write("map.img", FileOf(frames));
     return Load("map.img", {}, faceCount, frameNumber);
   }
@@ -128,9 +128,9 @@ TEST_F(NativeMap, GivesEachSideOfACubeAFrame) {
   sizes[1].rect = {0, 0, 1, 6};
   sizes[2].rect = {5, 5, 9, 8};
   const struct {
-    uint32_t frameNumber;
+    int32_t frameNumber;
     std::string faces;
-  } cases[] = {{0, "zyxzyx"}, {1, "zyxzyx"}, {UINT32_MAX, "zyxzyx"}};
+  } cases[] = {{0, "zyxzyx"}, {1, "zyxzyx"}, {-1, "zyxzyx"}};
   for (const auto& c : cases) {
     const MapImageRec image = LoadFrames(sizes, 6, c.frameNumber);
     ASSERT_EQ(Error(), "");
@@ -141,6 +141,7 @@ TEST_F(NativeMap, GivesEachSideOfACubeAFrame) {
     }
   }
   EXPECT_EQ(Texel(LoadFrames(frames, 1, 4), 0, 0)[3], 'y');
+  EXPECT_EQ(Texel(LoadFrames(frames, 1, -1), 0, 0)[3], 'x');
 }
 
 TEST_F(NativeMap, SamplesAnImageFromItsCornerWhereverThatLies) {

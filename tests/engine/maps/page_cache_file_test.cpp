@@ -28,9 +28,12 @@ class PageCacheFile : public CacheRuns {
     plain->matteFile = {3, 4};
     plain->imageStamp = 5;
     plain->matteStamp = 6;
+    plain->gamma = 2.2f;
     plain->effectCode = 7;
     plain->background = {1, {2, 3, 4}};
-    plain->frameNumber = 8;
+    plain->frameNumber = -8;
+    plain->frameDuration = 0.04;
+    plain->isStill = plain->hasToneCurve = true;
     plain->opaque = true;
 
     pageDirectory.maps.Remove(gone);
@@ -69,9 +72,12 @@ class PageCacheFile : public CacheRuns {
     EXPECT_EQ(plain.matteFile, (PathHash{3, 4}));
     EXPECT_EQ(plain.imageStamp, 5u);
     EXPECT_EQ(plain.matteStamp, 6u);
+    EXPECT_EQ(plain.gamma, 2.2f);
     EXPECT_EQ(plain.effectCode, 7u);
     EXPECT_EQ(plain.background.color.blue, 4);
-    EXPECT_EQ(plain.frameNumber, 8u);
+    EXPECT_EQ(plain.frameNumber, -8);
+    EXPECT_EQ(plain.frameDuration, 0.04);
+    EXPECT_TRUE(plain.isStill && plain.hasToneCurve);
     EXPECT_TRUE(plain.opaque);
     EXPECT_EQ(plain.runStamp, 0u);
 

@@ -18,7 +18,7 @@ class IlbmImage : public PictureFixture {
 
 TEST_F(IlbmImage, PicturesOfOtherProgramsHaveTheirColours) {
   const Source source = ReadSource();
-  for (const char* name : {"palette.iff", "raw.iff", "deep.iff", "masked.iff"}) {
+  for (const char* name : {"palette.iff", "raw.iff", "deep.iff", "masked.iff", "palette_masked.iff"}) {
     PictureInfo info;
     const Pixels pixels = ReadIffTga(Fixture(name), &info);
     ASSERT_FALSE(pixels.empty()) << name;

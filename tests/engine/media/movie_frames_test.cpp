@@ -25,13 +25,14 @@ TEST_F(MovieFramesTest, ShowsThePictureOfATimeAndGoesRound) {
     ASSERT_TRUE(QtutMovieInfo(file, info));
     EXPECT_EQ(info.width, 32);
     EXPECT_EQ(info.height, 16);
-    EXPECT_EQ(info.frameCount, INT32_MAX);
+    EXPECT_TRUE(info.isMovie);
     EXPECT_FALSE(info.hasAlpha);
     for (const int number : {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 27, 100004}) {
       EXPECT_NEAR(GreyAt(file, info, number * kFrame), number % 10 * 25, 1) << number;
     }
     EXPECT_NEAR(GreyAt(file, info, 3.9 * kFrame), 3 * 25, 1);
-    EXPECT_NEAR(GreyAt(file, info, -kFrame), 0, 1);
+    EXPECT_NEAR(GreyAt(file, info, -kFrame), 9 * 25, 1);
+    EXPECT_NEAR(GreyAt(file, info, -20 * kFrame), 0, 1);
   }
 }
 

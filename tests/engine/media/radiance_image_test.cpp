@@ -83,8 +83,8 @@ TEST_F(RadianceImage, TheHeaderIsReadLineByLine) {
     PictureInfo info = {.width = 0, .height = 0};
     RadianceHeader header;
     const bool isRead = ReadRadianceHeader(Write(test.name, test.text + pixels), info, header);
-    ASSERT_EQ(isRead, test.width != 0) << &test - cases;
-    if (!isRead) continue;
+    ASSERT_EQ(isRead && info.IsValid(), test.width != 0) << &test - cases;
+    if (test.width == 0) continue;
     EXPECT_EQ(info.width, test.width) << &test - cases;
     EXPECT_EQ(info.height, test.height) << &test - cases;
     EXPECT_EQ(header.exposure, test.exposure) << &test - cases;
@@ -118,6 +118,10 @@ TEST_F(RadianceImage, MarkersInARowRepeatAPixelEverMoreOften) {
   ASSERT_EQ(pixels.size(), 261u * 4);
   for (size_t i = 0; i < pixels.size(); ++i) ASSERT_EQ(pixels[i], 5 + i % 4);
   EXPECT_EQ(Read(Picture(4, more + pixel)), (Pixels{0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 5, 6, 7, 8}));
+}
+
+TEST_F(RadianceImage, APixelMayLookLikeTheMarkerOfRuns) {
+  EXPECT_EQ(Read(Picture(2, "\2\2\0\x81\5\6\7\x8"s)), (Pixels{2, 2, 0, 0x81, 5, 6, 7, 8}));
 }
 
 TEST_F(RadianceImage, RowsThatDoNotFitAreRefused) {

@@ -30,7 +30,7 @@ TEST_F(MovieAssembly, AddsTheSoundAndKeepsThePictures) {
       SCOPED_TRACE(std::string(name) + " " + std::to_string(++rounds));
       QtutAssembleMovie(Spec("tone.mov"), Spec("movie.mov"), options);
       ASSERT_EQ(Error(), "");
-      EXPECT_FALSE(folder.Has("FlattenQT.temp"));
+      EXPECT_FALSE(folder.HasTemporaryFiles());
       const std::string bytes = folder.Read("movie.mov");
       EXPECT_EQ(bytes.find("moov") < bytes.find("mdat"), options == kMoovFirst);
 
@@ -63,7 +63,7 @@ TEST_F(MovieAssembly, AStopAtAnyTimeLeavesTheOldMovie) {
     turnsLeft = stops;
     record->abort = 0;
     QtutAssembleMovie(Spec("tone.mov"), Spec("movie.mov"), kMoovFirst);
-    EXPECT_FALSE(folder.Has("FlattenQT.temp"));
+    EXPECT_FALSE(folder.HasTemporaryFiles());
     if (!errors.AbortFlag) break;
     ASSERT_EQ(errors.number, 0);
     EXPECT_TRUE(folder.Read("movie.mov") == old);
@@ -98,7 +98,7 @@ TEST_F(MovieAssembly, RefusesWhatItCannotKeepWhole) {
     QtutAssembleMovie(Spec("sound.mov"), Spec("movie.mov"), kMoovFirst);
     EXPECT_EQ(Error(), job.error);
     EXPECT_TRUE(folder.Read("movie.mov") == job.movie);
-    EXPECT_FALSE(folder.Has("FlattenQT.temp"));
+    EXPECT_FALSE(folder.HasTemporaryFiles());
     ResetErrorState();
   }
   QtutAssembleMovie(Spec("tone.mov"), Spec("missing.mov"), kMoovFirst);

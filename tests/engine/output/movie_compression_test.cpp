@@ -172,6 +172,13 @@ TEST_F(MovieCompression, RefusesWithoutTouchingTheMovie) {
   EXPECT_TRUE(folder.Read("movie.mov") == written);
   ResetErrorState();
 
+  const std::string frames = folder.Read("frames");
+  folder.Write("frames", std::string(frames).replace(2, 4, 4, '\0'));  // none is complete
+  EXPECT_FALSE(Compress(kMovies[4]));
+  EXPECT_EQ(Error(), "QTUT 44");
+  folder.Write("frames", frames);
+  ResetErrorState();
+
   folder.Write("movie.mov", "somebody's diary of many years");
   EXPECT_FALSE(Compress(kMovies[4]));
   EXPECT_EQ(Error(), "QTIO 16");

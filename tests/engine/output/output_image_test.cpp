@@ -10,6 +10,7 @@
 
 #include "common/byte_order.h"
 #include "engine/output/pixel_sampling.h"
+#include "engine/runtime/buffered_file.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/status_panel.h"
 #include "tests/engine/output/output_pictures.h"
@@ -297,7 +298,7 @@ TEST_F(OutputPictures, TwoFieldsMakeTheSamePictureAsOneRender) {
         WritePicture("fields", [=](int32_t x, int32_t y) {
           return (y % 2 == 1) == (oddField != second) ? PixelAt(x, y) : WordOfColor({255, 99, 99, 99});
         });
-        EXPECT_EQ(folder.Has("Field.temp"), !second);
+        EXPECT_EQ(folder.HasTemporaryFiles(), !second);
         EXPECT_EQ(folder.Has("fields"), second);
       }
       EXPECT_TRUE(format.png ? PngPixels(folder / "fields") == PngPixels(folder / "whole")
@@ -328,17 +329,37 @@ TEST_F(OutputPictures, AStoppedFrameLeavesNoTrace) {
   WritePicture("animation", PixelAt);
   WritePicture("animation", PixelAt);
   const std::string animation = folder.Read("animation");
-  enum Kind { ownFile, oldAnimation, png, pict, temporary, firstField, secondField };
-  for (const Kind kind : {ownFile, oldAnimation, png, pict, temporary, firstField, secondField}) {
-    const uint64_t blocks = HeapGetStats().blockCount;
+  enum Kind { native, png, pict, movie, temporary, firstField, secondField };
+  const struct {
+    Kind kind;
+    std::string old;
+  } cases[] = {
+      {native, ""},
+      {native, animation},
+      {native, "a letter"},
+      {png, ""},
+      {png, "yesterday's"},
+      {pict, ""},
+      {pict, "yesterday's"},
+      {movie, ""},
+      {temporary, ""},
+      {firstField, "yesterday's"},
+      {secondField, "yesterday's"},
+  };
+  for (const auto& [kind, old] : cases) {
     for (int stop = 0; stop <= 3; ++stop) {
       ResetErrorState();
-      folder.Write(kind == oldAnimation ? "out" : "Field.temp", kind == oldAnimation ? animation : "");
+      std::filesystem::remove(folder / "out");
+      if (!old.empty()) folder.Write("out", old);
       frame.settings.pngOutput = kind == png;
       frame.settings.pictOutput = kind == pict;
+      frame.settings.movieOutput = kind == movie;
       frame.settings.fieldRendering = kind == firstField || kind == secondField;
-      frame.settings.secondField = kind == secondField;
       run.animation.temporaryRender = kind == temporary;
+      frame.settings.secondField = false;
+      if (kind == secondField) WritePicture("out", PixelAt);
+      frame.settings.secondField = kind == secondField;
+      const uint64_t blocks = HeapGetStats().blockCount;
       FileSpec* file = Spec("out");
       for (int step = 0; step <= 3; ++step) {
         if (step == stop) errors.AbortFlag = true;
@@ -348,12 +369,9 @@ TEST_F(OutputPictures, AStoppedFrameLeavesNoTrace) {
       }
       AnioFreeFileSpec(file);
       EXPECT_EQ(HeapGetStats().blockCount, blocks);
-      if (kind == oldAnimation) {
-        EXPECT_TRUE(folder.Read("out") == animation) << stop;
-        std::filesystem::remove(folder / "out");
-      }
-      EXPECT_FALSE(folder.Has("out")) << kind << stop;
-      EXPECT_TRUE(kind < firstField || !folder.Has("Field.temp")) << kind << stop;
+      EXPECT_EQ(folder.Has("out"), !old.empty()) << kind << stop;
+      EXPECT_TRUE(folder.Read("out") == old) << kind << stop;
+      EXPECT_FALSE(folder.HasTemporaryFiles()) << kind << stop;
     }
   }
 }
@@ -384,6 +402,37 @@ TEST_F(OutputPictures, AFullDiskLeavesTheEarlierFrames) {
     EXPECT_TRUE(folder.Read("out") == before);
   }
   std::signal(SIGXFSZ, oldHandler);
+}
+
+// ---- Pictures that are too large ----
+
+// The files tell sizes in 32 bits, and those of packed samples in 30. Holes stand for most of the pixels.
+TEST_F(OutputPictures, LeaveTheEarlierFramesWhereASizeDoesNotFit) {
+  SetPicture(64, 4, 24);
+  const auto noise = [](int32_t x, int32_t y) { return WordOfColor({255, uint8_t(x * 77), uint8_t(y), 1}); };
+  const struct {
+    const char* error;
+    bool movie, raw;
+    int64_t bytesBefore;
+  } cases[] = {{"QTIO 27", true, false, 0x40000000},
+               {"QTIO 24", true, true, 0x100000000},
+               {"ZqDI 1", false, false, 0x100000000}};
+  for (const auto& test : cases) {
+    frame.settings.movieOutput = test.movie;
+    run.choice.rawMovie = test.raw;
+    WritePicture("out", noise);
+    const std::string before = folder.Read("out");
+    FileSpec* file = Spec("out");
+    OpenOutputImage(file);
+    BfioSeekWrite(file, test.bytesBefore + int64_t(before.size()));
+    WriteBand(file, 0, 1, noise);
+    EXPECT_EQ(errors.AbortFlag, test.movie) << "goes on for nothing";
+    CloseOutputImage(file);
+    EXPECT_EQ(Error(), test.error);
+    EXPECT_TRUE(folder.Read("out") == before) << test.error;
+    ResetErrorState();
+    std::filesystem::remove(folder / "out");
+  }
 }
 
 // ---- The preview ----

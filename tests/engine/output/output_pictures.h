@@ -20,7 +20,7 @@ class OutputPictures : public EngineFiles {
   OutputPictures() {
     engine::frame = engine::FrameState();
     engine::run = engine::RunState();
-    engine::run.animation.fieldFile = Spec("Field.temp");
+    engine::run.animation.fieldFile = std::make_unique<engine::TemporaryFile>("Field");
     engine::frame.environment.background = {0, 0, 255, 0};
     engine::frame.environment.backgroundGrey = 200;
     engine::SetHost(record.get());

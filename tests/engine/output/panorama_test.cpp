@@ -112,7 +112,7 @@ TEST_F(Panoramas, ReplaceAFileOnceTheyAreComplete) {
     QvrwWarpPanorama(Spec("views"), Spec("new"));
     EXPECT_EQ(Error(), "");
     EXPECT_TRUE(folder.Read("out") == folder.Read("new"));
-    EXPECT_FALSE(folder.Has("Panorama.temp"));
+    EXPECT_FALSE(folder.HasTemporaryFiles());
     std::filesystem::remove(folder / "new");
   }
 }
@@ -184,6 +184,31 @@ TEST_F(Panoramas, PictFilesHoldThemWhole) {
       ASSERT_LE(Difference(pixels[i], panorama.pixels[i]), compressed ? 12 : 0) << i;
     }
   }
+}
+
+// Whatever depth the settings name: JPEG has no alpha, and a PICT file of a panorama neither.
+TEST_F(Panoramas, FormatsWithoutAlphaShowTheBackground) {
+  WriteViews(
+      4, [](double right, double slope) { return slope > 0 ? ColorARGB{} : ColorOfDirection(right, slope); });
+  constexpr ColorARGB kBackground{255, 0, 255, 0};
+  constexpr int32_t kPlace = 100 * kColumns + 10, kTilePixels = kRows / 24 * kColumns;
+  run.choice.movieSettings.depth = 32;
+  run.choice.movieSettings.codec = FourCC("jpeg");
+  run.choice.movie = true;
+  QvrwWarpPanorama(Spec("views"), Spec("movie"));
+  const std::vector<MovieTrack> tracks = test_support::ReadMovie(folder / "movie");
+  ASSERT_EQ(tracks.size(), 2u);
+  EXPECT_LE(Difference(tracks[0].pictures[kPlace / kTilePixels].pixels[kPlace % kTilePixels], kBackground),
+            6);
+
+  run.choice.movie = false;
+  run.choice.pict = true;
+  QvrwWarpPanorama(Spec("views"), Spec("out.pct"));
+  PictureInfo info;
+  ASSERT_TRUE(QtutPictInfo(Spec("out.pct"), info));
+  std::vector<ColorARGB> pixels(kRows * kColumns);
+  ASSERT_TRUE(QtutReadPict(Spec("out.pct"), info, reinterpret_cast<uint8_t*>(pixels.data())));
+  EXPECT_EQ(pixels[kPlace], kBackground);
 }
 
 }  // namespace

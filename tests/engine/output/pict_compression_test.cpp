@@ -62,7 +62,7 @@ TEST_F(PictCompression, JpegTakesThePlaceOfTheRows) {
     EXPECT_GT(file.size(), lastSize);
     EXPECT_EQ(LoadBigEndian<uint32_t>(&file[528]), file.size() - 512);
     EXPECT_EQ(run.animation.outputLength, int64_t(file.size()));
-    EXPECT_FALSE(folder.Has("out.pct.temp"));
+    EXPECT_FALSE(folder.HasTemporaryFiles());
     lastSize = file.size();
   }
   EXPECT_LT(lastSize, original.size());
@@ -88,7 +88,7 @@ TEST_F(PictCompression, AFailureLeavesTheFile) {
   folder.Write("out.pct", original);
   QtutCompressPict({.codec = FourCC("jpeg")}, Spec("out.pct"), [](double) { errors.AbortFlag = true; });
   EXPECT_TRUE(folder.Read("out.pct") == original);
-  EXPECT_FALSE(folder.Has("out.pct.temp"));
+  EXPECT_FALSE(folder.HasTemporaryFiles());
 }
 
 }  // namespace

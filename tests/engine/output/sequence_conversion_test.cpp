@@ -105,12 +105,14 @@ TEST_F(Conversions, KeepFewColorsInEveryFormat) {
     const char* name;
     std::vector<Words> (Conversions::*read)();
     bool movie, raw, pict, compressed;
+    uint32_t compressedDepth = 24;
   };
   const Format formats[] = {
       {"native", &Conversions::NativePictures, false, false, false, false},
       {"movie", &Conversions::MoviePictures, true, false, false, false},
       {"raw movie", &Conversions::MoviePictures, true, true, false, false},
       {"compressed movie", &Conversions::MoviePictures, true, false, false, true},
+      {"compressed movie of 256 colors", &Conversions::MoviePictures, true, false, false, true, 8},
       {"PICT", &Conversions::PictPicture, false, false, true, false},
   };
   for (const auto& format : formats) {
@@ -122,6 +124,7 @@ TEST_F(Conversions, KeepFewColorsInEveryFormat) {
     choice.pict = format.pict;
     choice.hasMovieSettings = format.compressed;
     choice.movieSettings.frameRate = 10 << 16;
+    choice.movieSettings.depth = format.compressedDepth;
     Convert(choice);
     ASSERT_EQ(Error(), "");
     EXPECT_TRUE(LeftNothingElse());

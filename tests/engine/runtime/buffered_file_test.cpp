@@ -318,7 +318,9 @@ TEST_F(BufferedFileTest, AFullDiskIsReportedOnce) {
 }
 
 TEST_F(BufferedFileTest, AStoppedRunDropsWhatWaits) {
-  FileSpec* file = Writer();
+  folder.Write("out", "old");
+  FileSpec* file = Spec("out");
+  ASSERT_TRUE(BfioOpenWrite(file));
   BfioWriteBytes(file, "kept", 4);
   BfioFlush(file);
   BfioWriteBytes(file, "lost", 4);

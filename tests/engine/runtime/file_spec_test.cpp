@@ -134,6 +134,48 @@ TEST_F(FileSpecTest, ALockedTargetLeavesItsNamesakeInTheEngineFolderAlone) {
   EXPECT_EQ(folder.Read("program/frame.img"), "precious");
 }
 
+// Nobody finds the new picture there, and the old one would be taken for it.
+TEST_F(FileSpecTest, ARefusedFileHasNoStandIn) {
+  folder.Write("out/frame.img", "locked");
+  FileSpec* holder = Spec("out/frame.img");
+  ASSERT_TRUE(AnioOpenReadWrite(holder));
+  EXPECT_FALSE(AnioCreateWrite(Spec("out/frame.img")));
+  EXPECT_EQ(Error(), "ANIO 9");
+  EXPECT_FALSE(folder.Has("program/frame.img"));
+  AnioClose(holder);
+}
+
+TEST_F(FileSpecTest, ANewFileTakesItsPlaceWhenItIsWhole) {
+  const auto before = [&] {
+    std::filesystem::remove_all(folder / "out");
+    folder.Write("out/old", "old");
+    std::filesystem::create_symlink("old", folder / "out/link");
+    chmod((folder / "out/old").c_str(), 0640);
+  };
+  for (const char* name : {"out/old", "out/link", "out/new"}) {
+    for (const bool stops : {false, true}) {
+      SCOPED_TRACE(std::string(name) + (stops ? " stops" : ""));
+      ResetErrorState();
+      before();
+      FileSpec* file = Spec(name);
+      ASSERT_TRUE(AnioCreateWrite(file));
+      AnioWrite(file, "whole", 5);
+      EXPECT_EQ(folder.Read("out/old"), "old");
+      errors.AbortFlag = stops;
+      AnioClose(file);
+      const bool isNew = file->path == folder / "out/new";
+      EXPECT_EQ(folder.Read(name), !stops ? "whole" : isNew ? "" : "old");
+      EXPECT_EQ(folder.Read("out/old"), stops || isNew ? "old" : "whole");
+      EXPECT_EQ(AnioExists(file), !(stops && isNew));
+      EXPECT_TRUE(std::filesystem::is_symlink(folder / "out/link"));
+      struct stat status;
+      ASSERT_EQ(stat((folder / "out/old").c_str(), &status), 0);
+      EXPECT_EQ(status.st_mode & 0777, 0640u);
+      EXPECT_FALSE(folder.HasTemporaryFiles());
+    }
+  }
+}
+
 TEST_F(FileSpecTest, PathsCountInFullLength) {
   const std::string deep = "/" + std::string(300, 'd') + "/";
   AnioSetEngineFolder((deep + "Pellix").c_str());

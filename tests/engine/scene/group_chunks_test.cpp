@@ -231,7 +231,7 @@ TEST_F(GroupChunks, TextureMapsComeWithTheirOptions) {
   const auto& [map, options, isTexture, attributeFlags] = requests.maps[0];
   EXPECT_TRUE(isTexture);
   EXPECT_EQ(attributeFlags, 0x1234);
-  EXPECT_EQ(map.frameNumber, 99u);
+  EXPECT_EQ(map.frameNumber, 99);
   EXPECT_EQ(map.crop.right, 40);
   EXPECT_EQ(map.fileName.length, 0);
   EXPECT_EQ(options.blend, 5);
@@ -244,7 +244,7 @@ TEST_F(GroupChunks, TextureMapsComeWithTheirOptions) {
   EXPECT_EQ(std::string(static_cast<char*>(options.effectData), 4), "data");
   EXPECT_EQ(requests.maps[1].map.crop.bottom, 0);
   EXPECT_EQ(requests.maps[1].attributeFlags, 0x7FFF);
-  EXPECT_EQ(requests.maps[1].map.frameNumber, 12u);
+  EXPECT_EQ(requests.maps[1].map.frameNumber, 12);
   EXPECT_EQ(requests.maps[2].map.flags, 1);
 
   const GroupSettingsRec& settings = *group->settings;
@@ -280,7 +280,7 @@ TEST_F(GroupChunks, MapsMayComeInAShortForm) {
   EXPECT_EQ(map.fileReference, wood);
   EXPECT_EQ(map.filterSize, 2.5f);
   EXPECT_EQ(map.sampleCount, 6);
-  EXPECT_EQ(map.frameNumber, 12u);
+  EXPECT_EQ(map.frameNumber, 12);
   EXPECT_EQ(requests.maps[1].map.amount, 1);
   EXPECT_EQ(requests.maps[1].map.flags, 1) << "no map";
 }
@@ -293,7 +293,7 @@ TEST_F(GroupChunks, ReflectionMapsMayReplaceReflectedRays) {
   ASSERT_EQ(requests.maps.size(), 1u);
   EXPECT_FALSE(requests.maps[0].isTexture);
   EXPECT_EQ(requests.maps[0].map.filterSize, 2);
-  EXPECT_EQ(group->settings->reflectionMap.frameNumber, 3u);
+  EXPECT_EQ(group->settings->reflectionMap.frameNumber, 3);
 
   frame.settings.renderingLevel = 0;
   EXPECT_TRUE(Read(info)->featureFlags & kFeatureReflectsRays2);

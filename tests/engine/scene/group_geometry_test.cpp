@@ -65,6 +65,29 @@ TEST_F(GroupGeometry, FacetsAreStoredWholeSplitOrAsOutlines) {
   }
 }
 
+// A flat quadrangle stays whole wherever it lies and however large it is; a bent one never does.
+TEST_F(GroupGeometry, RoundedCornersLieInOnePlane) {
+  frame.settings.rayTracing = true;
+  for (const double size : {1.0, 500.0, 50'000.0}) {
+    for (int turn = 0; turn < 100; ++turn) {
+      const Point side{size * std::cos(turn), size * std::sin(turn), 0},
+          up{size * -0.6 * std::sin(turn), size * 0.6 * std::cos(turn), size * 0.8};
+      for (const double bend : {0.0, 0.01}) {
+        Clear();
+        group.flags = 0;
+        for (const auto& [x, y] : {std::pair{0, 0}, {1, 0}, {1, 1}, {0, 1}}) {
+          const double off = x == 0 && y == 1 ? 1 + bend : 1;  // along an axis that no plane here holds
+          RrtnAddVertex(&group, float(x * side.x + y * up.x + size), float(x * side.y + y * up.y),
+                        float(x * side.z + y * up.z * off));
+        }
+        FacetRec facet = Corners(4);
+        RrtnAddFacet(&group, facet, 4, QuadSplit::none);
+        ASSERT_EQ(group.facets.count, bend == 0 ? 1u : 2u) << size << ", turn " << turn;
+      }
+    }
+  }
+}
+
 TEST_F(GroupGeometry, VerticesStartWithTheTextureOfTheirPlace) {
   group.flags = kGroupHasTextures;
   group.mapFlags = kMapsBump;
@@ -206,7 +229,6 @@ TEST_F(GroupGeometry, NormalsStayUprightInCameraSpace) {
   RrtnTransformVertices(&group);
   ExpectNear(Vertex(0).position, 10, 20, 300);
   ExpectNear(Vertex(1).position, 10 + std::cos(0.3), 20 + 5 * std::sin(0.3), 300.5);
-  EXPECT_EQ(frame.camera.farthestDepth, 300.5);
   for (uint32_t i = 1; i < 3; ++i) {
     Point side;
     PointSubtract(side, Vertex(i).position, Vertex(0).position);
@@ -266,7 +288,6 @@ TEST_F(GroupGeometry, PluginVerticesStayWithoutDeformation) {
   ExpectNear(Vertex(0).position, 1, 2, 30);
   ExpectNear(Normal(0), 1, 2, 3);
   ExpectNear(Motion(0), 4, 5, 6);
-  EXPECT_NEAR(frame.camera.farthestDepth, 30, 1e-9);
 }
 
 }  // namespace

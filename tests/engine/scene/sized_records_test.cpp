@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "common/four_char_code.h"
 #include "engine/runtime/control_input.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/run_state.h"
@@ -177,6 +178,30 @@ TEST_P(SizedRecords, TransformsMayLeaveOutTheMotion) {
   EXPECT_EQ(none.transform, Matrix4d());
   EXPECT_EQ(none.motionTransform, Matrix4d());
   EXPECT_EQ(BfioReadLong(control.file), kNext);
+}
+
+template <class Record, class... Compact>
+static void ExpectRefused(const char* what, Compact... compact) {
+  SCOPED_TRACE(what);
+  Record record;
+  BfioSeek(control.file, 4);
+  GrprReadSizedRecord(record, compact...);
+  EXPECT_TRUE(errors.AbortFlag);
+  EXPECT_EQ(errors.moduleTag, FourCC("GRPR"));
+  EXPECT_EQ(errors.number, 2);
+  ResetErrorState();
+}
+
+TEST_P(SizedRecords, MatricesAreMadeOfNumbers) {
+  constexpr uint32_t kSize = 400;
+  Open({}, StoredBytes().Put(kSize).Raw(std::string(kSize, '\xFF')));  // no numbers, wherever one begins
+  ExpectRefused<TransformPairRec>("of a camera or a light");
+  for (const bool compact : {false, true}) {
+    ExpectRefused<GroupInfoRec>("of a group", compact);
+    ExpectRefused<GroupBlurRec>("of its motion", compact);
+  }
+  ExpectRefused<MapRec>("of a map");
+  ExpectRefused<CompactMapRec>("of a short map");
 }
 
 TEST_P(SizedRecords, SingleValuesOfAnyFile) {

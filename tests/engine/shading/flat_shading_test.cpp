@@ -12,14 +12,12 @@ struct FlatFacet : LitSurface {
   VertexRec vertices[3];
 
   FlatFacet() {
-    frame.settings.rayTracing = true;  // facets know their planes
     group.material = material;
     for (int i = 0; i < 3; ++i) facet.vertex[i] = &vertices[i];
     vertices[0].position = {-1, -1, 1};
     vertices[1].position = {1, -1, 1};
     vertices[2].position = {0, 2, 1};
     facet.flags = 2;
-    facet.plane[2] = -1;
     facet.color = {200, 255, 100, 0};
   }
   ColorARGB Shade() {

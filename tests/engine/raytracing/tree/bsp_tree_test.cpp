@@ -309,6 +309,24 @@ TEST(BspTree, DimsLightOnceForEachSurface) {
 
 // ---- When there is no tree ----
 
+// Plug-ins may place vertices anywhere.
+TEST(BspTree, EndsWhateverItsNumbersAre) {
+  const double nan = std::nan(""), far = INFINITY;
+  for (const Point& odd : {Point{nan, nan, nan}, {far, far, far}, {-far, 0, far}, {1e200, -1e200, nan}, {}}) {
+    for (const int count : {9, 100}) {
+      RayScene scene;
+      GroupRec& group = scene.AddGroup();
+      for (int i = 0; i < count; ++i) {
+        RayScene::AddFacet(group, {odd, {odd.x, i * 1.0, odd.z}, {odd.x, odd.y, -i * 1.0}});
+      }
+      AddSquare(group, 1, 5);
+      scene.Prepare();
+      TracedRay().Trace({}, {0, 0.1, 1});
+      EXPECT_FALSE(errors.AbortFlag);
+    }
+  }
+}
+
 TEST(BspTree, IsEmptyWithoutFacets) {
   RayScene scene;
   scene.Prepare();
@@ -320,21 +338,32 @@ TEST(BspTree, IsEmptyWithoutFacets) {
   EXPECT_FALSE(errors.AbortFlag);
 }
 
+// While its facets are collected, split, and laid out.
 TEST(BspTree, StaysEmptyAfterAnAbort) {
   static InterfaceRec record;
-  static int turns;
-  turns = 0;
+  static int turns, stopAt;
   record.callbackDue = 1;
-  record.progressCallback = [] { record.abort = ++turns == 120; };  // while it is split
+  record.progressCallback = [] { record.abort = ++turns == stopAt; };
   RayScene scene;
   GroupRec& group = scene.AddGroup();
   for (int i = 0; i < 1000; ++i) AddSquare(group, 1 + i, 5 + i % 7);
-  SetHost(&record);
-  scene.Prepare();
-  SetHost(nullptr);
-  EXPECT_TRUE(errors.AbortFlag);
-  EXPECT_EQ(errors.number, 0);
-  EXPECT_FALSE(TracedRay().Trace({}, {0, 0, 1}));
+  const auto build = [&](int turnToStopAt) {
+    turns = 0;
+    stopAt = turnToStopAt;
+    SetHost(&record);
+    RaytBuildBsp();
+    SetHost(nullptr);
+    EXPECT_EQ(errors.AbortFlag, stopAt > 0);
+    EXPECT_EQ(errors.number, 0);
+    ResetErrorState();
+    return turns;
+  };
+  const int allTurns = build(0);
+  EXPECT_TRUE(TracedRay().Trace({}, {0, 0, 1}));
+  for (const int stop : {1, allTurns / 4, allTurns / 2, allTurns * 3 / 4, allTurns}) {
+    EXPECT_EQ(build(stop), stop);
+    EXPECT_FALSE(TracedRay().Trace({}, {0, 0, 1})) << stop << " of " << allTurns;
+  }
 }
 
 TEST(BspTree, MakesDoWithTheMemoryThatIsLeft) {

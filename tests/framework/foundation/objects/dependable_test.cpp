@@ -162,6 +162,59 @@ TEST_F(Dependencies, FollowAReference) {
   EXPECT_EQ(alerts.Count(), 0u);
 }
 
+TEST_F(Dependencies, TellThatAnObjectGoesWhileItTellsOfAChange) {
+  a->EstablishDependancy(b.get());
+  a->EstablishDependancy(c.get());
+  b->onMessage = [&](Dependable* sender, int32_t message) {
+    if (message == Dependable::IsBeingDeleted) {
+      Dependable::BreakDependancy(sender, b.get());
+      return true;
+    }
+    Dependable::SendMessage(sender, Dependable::Changed);  // a circle, which ends here
+    Dependable::SendMessage(sender, Dependable::IsBeingDeleted);
+    a.reset();
+    return true;
+  };
+  c->onMessage = [&](Dependable* sender, int32_t) {
+    Dependable::BreakDependancy(sender, c.get());
+    return true;
+  };
+  Dependable* const sender = a.get();
+  Dependable::SendMessage(sender, Dependable::Changed);
+  EXPECT_EQ(log, "ab ab ac ");
+  EXPECT_EQ(alerts.Count(), 0u);
+}
+
+// A reference that does not depend on its target, one whose dependency is refused, and one that is refused
+// since it is the second to the same target: all are empty once the target is gone.
+TEST_F(Dependencies, LeaveNoReferenceToWhatIsGone) {
+  const auto sendAndDelete = [](std::unique_ptr<Part>& part) {
+    Dependable::SendMessage(part.get(), Dependable::IsBeingDeleted);
+    part.reset();
+  };
+  const auto justDelete = [](std::unique_ptr<Part>& part) { part.reset(); };
+  for (const auto& remove : {std::function(sendAndDelete), std::function(justDelete)}) {
+    b = Make('b');
+    a->EstablishDependancy(b.get());
+    DepReference<Part> loose(a.get(), false), circular(a.get(), true);
+    DepReference<Part> first(c.get(), true), second(c.get(), true);
+    const auto all = {&loose, &circular, &first, &second};
+    for (DepReference<Part>* const reference : all) reference->Set(b.get());
+    EXPECT_TRUE(alerts.LastIsFrom("Dependancy", 183));
+    remove(b);
+    for (DepReference<Part>* const reference : all) EXPECT_EQ(reference->Get(), nullptr);
+    for (DepReference<Part>* const reference : all) reference->Set(d.get());
+    for (DepReference<Part>* const reference : all) reference->Set(nullptr);
+  }
+  {
+    DepReference<Part> toItself(a.get(), true);
+    toItself.Set(a.get());
+    EXPECT_TRUE(alerts.LastIsFrom("Dependancy", 177));
+    Dependable::SendMessage(a.get(), Dependable::IsBeingDeleted);
+    EXPECT_EQ(toItself.Get(), nullptr);
+  }
+}
+
 TEST_F(Dependencies, EndWithTheirReference) {
   {
     DepReference<Part> reference(a.get(), true), toDead(a.get(), true);

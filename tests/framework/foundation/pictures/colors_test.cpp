@@ -17,15 +17,13 @@ TEST(Colors, ComeFromFloats) {
 }
 
 TEST(Colors, OfTheInterfaceExistOnceTheApplicationStarts) {
-  FWColor color(1, 2, 3, 4);
-  EXPECT_EQ(FWGetInterfaceColor(&color, 0), &color);
-  EXPECT_EQ(color, FWColor());
+  EXPECT_EQ(FWGetInterfaceColor(0), FWColor());
   FWInitInterfaceColors();
-  EXPECT_EQ(*FWGetInterfaceColor(&color, 0), FWColor(255, 204, 204, 204));
-  EXPECT_EQ(*FWGetInterfaceColor(&color, 11), FWColor(255, 255, 255, 102));
+  EXPECT_EQ(FWGetInterfaceColor(0), FWColor(255, 204, 204, 204));
+  EXPECT_EQ(FWGetInterfaceColor(11), FWColor(255, 255, 255, 102));
   for (int32_t i = 14; i <= 27; ++i) {
     const auto grey = uint8_t(255 - 17 * (i - 13));
-    EXPECT_EQ(*FWGetInterfaceColor(&color, i), FWColor(255, grey, grey, grey)) << i;
+    EXPECT_EQ(FWGetInterfaceColor(i), FWColor(255, grey, grey, grey)) << i;
   }
 }
 

@@ -6,14 +6,23 @@
 
 namespace {
 
+// Stands for the one of the layer that draws.
+struct Context : FWImageContext {
+  void BindToImage(ImageBuffer& image) { target = &image; }
+  void SetDefaults() { pen = 0; }
+  ImageBuffer* target = nullptr;
+  int pen = 5;
+};
+
 constexpr uint32_t kClear = 0x00123456, kFaint = 0x01ABCDEF, kSolid = 0xFF102030;
 
 TEST(ImageBuffer, HasZeroedRowsOfWholeWords) {
-  const struct { int32_t depth, rowBytes; } cases[] = {{1, 8}, {8, 36}, {32, 132}};
-  for (const auto& [depth, rowBytes] : cases) {
+  const struct { int32_t depth, rowBytes, bytesPerPixel; } cases[] = {{1, 8, 0}, {8, 36, 1}, {32, 132, 4}};
+  for (const auto& [depth, rowBytes, bytesPerPixel] : cases) {
     const ImageBuffer image(FWRect(-5, 10, 28, 12), depth);  // 33 x 2
     ASSERT_TRUE(image.HasBitmap());
     EXPECT_EQ(image.GetRowBytes(), rowBytes);
+    EXPECT_EQ(image.GetBytesPerPixel(), bytesPerPixel);
     for (int32_t i = 0; i < 2 * rowBytes; ++i) ASSERT_EQ(image.GetBaseAddress()[i], 0);
   }
 }
@@ -58,6 +67,16 @@ TEST(ImageBuffer, FillsAndTints) {
   image.GetPixelColor({.v = 1, .h = 1}, read);
   EXPECT_EQ(read.red, 1);
   EXPECT_EQ(read.blue, 127 / 255.0f);
+}
+
+TEST(ImageBuffer, KeepsOneContextAndGivesItAsNew) {
+  ImageBuffer image(FWRect(0, 0, 2, 2));
+  auto& context = image.GetDrawContext<Context>();
+  EXPECT_EQ(context.target, &image);
+  context.pen = 7;
+  EXPECT_EQ(&image.GetDrawContext<Context>(), &context);
+  EXPECT_EQ(context.pen, 0);
+  EXPECT_EQ(ImageBuffer().GetDrawContext<Context>().target, nullptr);
 }
 
 TEST(ImageBuffer, MasksWhatIsTransparent) {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <string>
+
 #include "framework/foundation/streams/stream.h"
 #include "tests/support/recorded_alerts.h"
 
@@ -17,6 +19,21 @@ TEST(Exceptions, AreReportedOnce) {
   EXPECT_EQ(alerts.Count(), 1u);
   FWException("something broke").ReportSorry();
   EXPECT_EQ(alerts.Last(), "Sorry, something broke.");
+}
+
+TEST(Exceptions, GiveTheirReasonHoweverLongTheNameOfTheFile) {
+  RecordedAlerts alerts;
+  std::string path;
+  for (int i = 0; i < 200; ++i) path += "\u00e9";
+  for (const std::string start : {"save ",
+                                  "open "
+                                  " x"}) {  // one of them would end within a character
+    FWDiskFullException().ReportCouldNot((start + path).c_str());
+    const std::string end = " because The disk is full.";
+    ASSERT_TRUE(alerts.Last().ends_with("\u00e9" + end)) << alerts.Last();
+    EXPECT_GE(alerts.Last().size(), 254u);
+    EXPECT_LE(alerts.Last().size(), 255u);
+  }
 }
 
 TEST(Exceptions, FailedChecksGoOn) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cfloat>
 #include <clocale>
 #include <string>
 
@@ -27,6 +28,10 @@ TEST(Strings, FixedOnesCutWhatIsTooLong) {
   const FWDynamicString replacement(std::string(27, '-'));
   text.Replace(&replacement, 2, 3);
   EXPECT_EQ(text.View(), "ab" + std::string(27, '-') + "de");
+
+  text = alphabet.substr(0, 30);
+  text += "\u00e9";
+  EXPECT_EQ(text.View(), alphabet.substr(0, 30));
 }
 
 TEST(Strings, DynamicOnesMoveToTheBlockThatFits) {
@@ -92,7 +97,13 @@ TEST(Strings, ReadNumbersWhateverTheLanguage) {
   const struct {
     const char* text;
     float value;
-  } cases[] = {{"3,25", 3.25f}, {"3.25", 3.25f}, {" +7e1x", 70}, {"-.5", -0.5f}, {"-", 0}, {".", 0}, {"", 0}};
+  } cases[] = {{"3,25", 3.25f},   {"3.25", 3.25f},
+               {" +7e1x", 70},    {"-.5", -0.5f},
+               {"-", 0},          {".", 0},
+               {"", 0},           {"Info", 0},
+               {"-infinity", 0},  {"nan", 0},
+               {"1e39", FLT_MAX}, {"-1e999", -FLT_MAX},
+               {"1e-999", 0},     {"-0.1e999", -FLT_MAX}};
   // Where the system has the language, its decimal comma must not matter.
   const std::string before = std::setlocale(LC_ALL, nullptr);
   std::setlocale(LC_ALL, "de_DE.UTF-8");
@@ -202,6 +213,12 @@ TEST(Text, EditsBuffers) {
   EXPECT_STREQ(buffer, ">>one seven three");
   FWDeleteChars(buffer, length + 1, 2);
   EXPECT_STREQ(buffer, "one seven three");
+}
+
+TEST(Text, TicksGoOnForYears) {
+  constexpr double kSecond = 1000, kDay = 24 * 60 * 60 * kSecond;
+  EXPECT_EQ(FWTicksOf(kSecond), 60);
+  EXPECT_EQ(FWTicksOf(1000 * kDay + kSecond) - FWTicksOf(1000 * kDay), 60);
 }
 
 TEST(Text, Hashes) {
