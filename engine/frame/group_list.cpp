@@ -50,8 +50,7 @@ class GeometryFile {
 };
 
 static void ReadPluginGroup(uint32_t library) {
-  const DataBlock parameters = GrprReadDataBlock();
-  if (parameters.size != 0 && !parameters.bytes) ReportOutOfMemory(kTag, 11, parameters.size);
+  const DataBlock parameters = GrprReadDataBlock(kTag, 11);
   if (!errors.AbortFlag) RplgReadPluginGroup(library, parameters);
 }
 

@@ -12,7 +12,7 @@ namespace {
 constexpr uint32_t kModule = FourCC("BFIO");
 
 bool AttachBuffer(FileSpec* file, bool writing, int32_t errorNumber) {
-  file->buffer = EngineNew<BufferedFile>();
+  file->buffer = EngineNewPart<BufferedFile>(file);
   if (!file->buffer) {
     ReportOutOfMemory(kModule, errorNumber, sizeof(BufferedFile), file);
     return false;

@@ -27,22 +27,30 @@ std::optional<T> Take(std::string_view& bytes) {
   return value;
 }
 
-std::optional<std::string> TakePath(std::string_view& bytes, bool isFolder) {
+struct StoredPath {
+  std::string text;
+  bool staysInPlace = true;  // no name leads elsewhere than to a file or folder of that very name
+};
+
+std::optional<StoredPath> TakePath(std::string_view& bytes, bool isFolder) {
   const auto count = Take<uint32_t>(bytes);
   if (!count) return {};
-  std::string path;
+  StoredPath path;
+  std::string& text = path.text;
   for (uint32_t i = 0; i < *count; ++i) {
     const auto length = Take<uint16_t>(bytes);
     if (!length || *length > bytes.size()) return {};
     const std::string_view name = bytes.substr(0, *length);
     bytes.remove_prefix(*length);
-    if (name == ".." || name.find_first_of(std::string_view("/\\\0", 3)) != name.npos) return {};
-    if (i == 0 && name.empty()) path += '/';
+    if (name == ".." || name.find_first_of(std::string_view("/\\\0", 3)) != name.npos) {
+      path.staysInPlace = false;
+    }
+    if (i == 0 && name.empty()) text += '/';
     if (name.empty()) continue;
-    if (!path.empty() && path.back() != '/') path += '/';
-    path += name;
+    if (!text.empty() && text.back() != '/') text += '/';
+    text += name;
   }
-  if (isFolder && !path.empty() && path.back() != '/') path += '/';
+  if (isFolder && !text.empty() && text.back() != '/') text += '/';
   return path;
 }
 
@@ -63,12 +71,12 @@ std::optional<FileReference> DecodeFileReference(std::string_view table, uint32_
 
   const uint32_t flags = LoadBigEndian<uint32_t>(&table[offset + 4]);
   rest = table.substr(offset + 23);
-  auto shownPath = TakePath(rest, flags & kFolder);
-  if (!shownPath) return {};
-  auto path = shownPath;
+  const auto shown = TakePath(rest, flags & kFolder);
+  if (!shown) return {};
+  auto path = shown;
   if (rest.size() > 4 && LoadBigEndian<uint32_t>(rest.data()) != 0) path = TakePath(rest, flags & kFolder);
-  if (!path || path->empty()) return {};
-  return FileReference{*path, *shownPath, (flags & kInTempFolder) != 0};
+  if (!path || path->text.empty() || !path->staysInPlace) return {};
+  return FileReference{path->text, shown->text, (flags & kInTempFolder) != 0};
 }
 
 FileSpec* SpecFromReference(const FileSpec* controlFile, uint32_t index) {
@@ -80,7 +88,9 @@ FileSpec* SpecFromReference(const FileSpec* controlFile, uint32_t index) {
   const char* path = reference->path.c_str();
   file->path = reference->inTempFolder ? AnioSiblingPath(nullptr, path) : AnioJoinPath(nullptr, path);
   file->displayName = AnioCopyPath(reference->shownPath.empty() ? file->path : reference->shownPath.c_str());
-  return file;
+  if (file->path) return file;
+  AnioFreeFileSpec(file);
+  return nullptr;
 }
 
 void ReadReferenceTable(FileSpec* controlFile) {

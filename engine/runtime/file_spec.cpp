@@ -10,6 +10,7 @@
 
 #include "common/byte_order.h"
 #include "common/four_char_code.h"
+#include "common/text_encoding.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"
 #include "platform/files.h"
@@ -54,18 +55,19 @@ const char* AnioGetTempFolder() { return layer.tempFolder.c_str(); }
 
 namespace {
 
-char* CopyText(std::string_view text) {
-  auto* copy = static_cast<char*>(EngineAlloc(text.size() + 1));
+char* CopyInto(void* room, std::string_view text) {
+  auto* copy = static_cast<char*>(room);
   if (!copy) {
     ReportOutOfMemory(kModule, 1, text.size() + 1);
     return nullptr;
   }
-  std::copy(text.begin(), text.end(), copy);
-  copy[text.size()] = 0;
+  copy[text.copy(copy, text.size())] = 0;
   return copy;
 }
 
-char* CopyText(const char* text) { return text ? CopyText(std::string_view(text)) : nullptr; }
+char* CopyFor(FileSpec* file, const char* text) {
+  return text ? CopyInto(EngineAllocPart(file, std::strlen(text) + 1), text) : nullptr;
+}
 
 // The path becomes the FileSpec's own.
 FileSpec* NewSpecAt(char* path) {
@@ -75,13 +77,16 @@ FileSpec* NewSpecAt(char* path) {
     return nullptr;
   }
   file->path = path;
-  file->displayName = CopyText(path);
+  file->displayName = CopyFor(file, path);
   return file;
 }
 
 }  // namespace
 
-char* AnioCopyPath(const char* path) { return CopyText(path ? path : AnioGetEngineFolder()); }
+char* AnioCopyPath(const char* path) {
+  const std::string_view text = path ? path : AnioGetEngineFolder();
+  return CopyInto(EngineAlloc(text.size() + 1), text);
+}
 
 FileSpec* AnioNewFileSpec() {
   FileSpec* file = EngineNew<FileSpec>();
@@ -92,9 +97,9 @@ FileSpec* AnioNewFileSpec() {
 FileSpec* AnioDuplicateSpec(const FileSpec* file) {
   FileSpec* copy = file ? AnioNewFileSpec() : nullptr;
   if (!copy) return nullptr;
-  copy->path = CopyText(file->path);
+  copy->path = CopyFor(copy, file->path);
   copy->foundPath = file->foundPath;
-  copy->displayName = CopyText(file->displayName);
+  copy->displayName = CopyFor(copy, file->displayName);
   copy->exists = file->exists;
   return copy;
 }
@@ -134,6 +139,21 @@ namespace {
 
 const char* Remember(const std::string& path) { return layer.foundPaths.insert(path).first->c_str(); }
 
+// Each name that is not UTF-8 read as the older text that it must be.
+std::string WithOldNamesRead(std::string_view path) {
+  std::string read;
+  while (!path.empty()) {
+    const std::string_view name = path.substr(0, path.find('/', 1));
+    read += IsUtf8(name) ? std::string(name) : Utf8FromWindows1252(name);
+    path.remove_prefix(name.size());
+  }
+  return read;
+}
+
+std::string FindInAnyCase(const std::string& path) {
+  return platform::FileExists(path.c_str()) ? path : platform::FindFileIgnoringCase(path.c_str());
+}
+
 // The file that reading opens for a path; an empty text when there is none.
 std::string FindReadable(const FileSpec* file) {
   if (!AnioGetPath(file)) return {};
@@ -143,8 +163,8 @@ std::string FindReadable(const FileSpec* file) {
     return standIn->second;
   }
   for (const std::string& candidate : {path, layer.engineFolder + std::string(PathFileName(path))}) {
-    if (platform::FileExists(candidate.c_str())) return candidate;
-    const std::string found = platform::FindFileIgnoringCase(candidate.c_str());
+    std::string found = FindInAnyCase(candidate);
+    if (found.empty() && !IsUtf8(candidate)) found = FindInAnyCase(WithOldNamesRead(candidate));
     if (!found.empty()) return found;
   }
   return {};
@@ -410,9 +430,9 @@ void AnioRename(FileSpec* file, const FileSpec* target) {
   }
   std::erase_if(layer.standIns, [&](const auto& entry) { return entry.second == from; });
   for (char* old : {file->path, file->displayName}) EngineFree(old);
-  file->path = CopyText(target->path);
+  file->path = CopyFor(file, target->path);
   file->foundPath = target->foundPath;
-  file->displayName = CopyText(target->displayName);
+  file->displayName = CopyFor(file, target->displayName);
 }
 
 std::string AnioTemporaryName(const char* purpose) {

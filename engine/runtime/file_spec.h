@@ -7,10 +7,10 @@
 #include "common/pstring.h"
 
 // Every file of the engine is named by a FileSpec. A file to be read that is missing is looked for once more
-// ignoring case, then in the engine folder, the host program's own. A new file that its folder refuses is
-// made in the engine folder instead, where the same path finds it again for the rest of the run. Writing and
-// deleting never touch any other file than these. Failing system calls are reported under 'ANIO'; once the
-// run stops, reads and writes do nothing.
+// ignoring case and with older names read as Windows-1252, then in the engine folder, the host program's own.
+// A new file that its folder refuses is made in the engine folder instead, where the same path finds it again
+// for the rest of the run. Writing and deleting never touch any other file than these. Failing system calls
+// are reported under 'ANIO'; once the run stops, reads and writes do nothing.
 namespace engine {
 
 struct BufferedFile;

@@ -45,7 +45,8 @@ void Relink(Heap& heap, const Block& block, Block* seenByNewer, Block* seenByOld
 
 bool Purge(uint64_t size) { return heaps.purge && heaps.purge(size); }
 
-void* HeapAlloc16(Heap& heap, uint64_t size) {
+// Behind another block, or as the newest.
+void* HeapAlloc16(Heap& heap, uint64_t size, Block* newer = nullptr) {
   HeapStats& stats = heaps.stats;
   const uint64_t footprint = HeapFootprint(size);
   if (size == 0 || footprint > stats.budget) return nullptr;
@@ -55,7 +56,7 @@ void* HeapAlloc16(Heap& heap, uint64_t size) {
   auto* block = static_cast<Block*>(std::malloc(sizeof(Block) + size));
   if (!block) return nullptr;
   if (size >= kLargePages) platform::PreferLargePages(block, size);
-  *block = {nullptr, heap.newest, size};
+  *block = {newer, newer ? newer->older : heap.newest, size};
   Relink(heap, *block, block, block);
   stats.usedBytes += footprint;
   stats.requestedBytes += size;
@@ -100,6 +101,7 @@ void HeapFreeAll(Heap& heap, void* mark) {
 }  // namespace
 
 void* EngineAlloc(uint64_t size) { return HeapAlloc16(heaps.general, size); }
+void* EngineAllocPart(void* whole, uint64_t size) { return HeapAlloc16(heaps.general, size, BlockOf(whole)); }
 void* PluginAlloc(uint64_t size) { return HeapAlloc16(heaps.plugins, size); }
 void* CacheAlloc(uint64_t size) { return HeapAlloc16(heaps.cache, size); }
 void* EngineCopy(const void* block) {

@@ -25,6 +25,10 @@ void* PluginRealloc(void* block, uint64_t size);
 void EngineFreeAll(void* mark);
 void PluginFreeAll(void* mark);
 
+// A part of an older block of the general heap, whenever it is made: each sweep frees both or neither. What
+// lives for the whole run gets its parts here, since a frame may ask for them and then sweep its own memory.
+void* EngineAllocPart(void* whole, uint64_t size);
+
 void* EngineCopy(const void* block);  // a new block with the same bytes; null for null, or without memory
 
 uint64_t HeapBlockSize(const void* block);  // the size asked for, 0 for null
@@ -63,6 +67,14 @@ template <class Record>
 Record* EngineNew() {
   static_assert(std::is_trivially_destructible_v<Record>, "heaps free records without destroying them");
   void* block = EngineAlloc(sizeof(Record));
+  return block ? new (block) Record() : nullptr;
+}
+
+// The same as a part of another block.
+template <class Record>
+Record* EngineNewPart(void* whole) {
+  static_assert(std::is_trivially_destructible_v<Record>, "heaps free records without destroying them");
+  void* block = EngineAllocPart(whole, sizeof(Record));
   return block ? new (block) Record() : nullptr;
 }
 

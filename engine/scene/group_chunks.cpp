@@ -64,8 +64,7 @@ void ReadLightSet(uint8_t*& lightSet) {
 }
 
 void ReadMorphs(GroupRec* group) {
-  const MorphList morphs = GrprReadMorphList();
-  if (!morphs.targets) return ReportOutOfMemory(kModule, 5, 0);
+  const MorphList morphs = GrprReadMorphList(kModule, 5);
   EngineFree(group->morphs);
   group->morphs = morphs.targets;
   group->morphCount = morphs.count;
@@ -74,9 +73,7 @@ void ReadMorphs(GroupRec* group) {
 // ---- Deformations ----
 
 DeformationBlock* ReadDeformation(int32_t errorNumber) {
-  const DataBlock block = GrprReadDataBlock();
-  if (!block.bytes) ReportOutOfMemory(kModule, errorNumber, block.size);
-  return reinterpret_cast<DeformationBlock*>(block.bytes);
+  return reinterpret_cast<DeformationBlock*>(GrprReadDataBlock(kModule, errorNumber).bytes);
 }
 
 void ReadBothDeformations(GroupRec* group) {
@@ -96,8 +93,7 @@ void ReadPreviousDeformation(GroupRec* group) {
 }
 
 void PatchDeformation(DeformationBlock* block, int32_t errorNumber) {
-  const DataBlock patches = GrprReadDataBlock();
-  if (!patches.bytes) return ReportOutOfMemory(kModule, errorNumber, patches.size);
+  const DataBlock patches = GrprReadDataBlock(kModule, errorNumber);
   const int32_t result = ApplyPatchRecords(block, HeapBlockSize(block), patches);
   if (result != 0) ReportInternalError(kModule, errorNumber + 1, result);
   EngineFree(patches.bytes);

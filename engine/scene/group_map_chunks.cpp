@@ -79,9 +79,7 @@ void ReadTextureAttributes(MapChunks& chunks) {
 
 void ReadEffect(MapChunks& chunks) {
   chunks.options.effectCode = BfioReadLong(control.file);
-  const DataBlock data = GrprReadDataBlock();
-  if (!data.bytes) ReportOutOfMemory(kModule, 6, data.size);
-  chunks.options.effectData = data.bytes;
+  chunks.options.effectData = GrprReadDataBlock(kModule, 6).bytes;
 }
 
 // ---- Shaders ----

@@ -134,7 +134,7 @@ struct RecordStore {
   uint32_t count = 0;
   RecordBlock* head = nullptr;
   RecordBlock* tail = nullptr;
-  RecordBlock** index = nullptr;  // blocks by number, rebuilt on demand
+  RecordBlock** index = nullptr;  // blocks by number
   uint32_t indexLength = 0;
   BlockPlace* places = nullptr;  // blocks by address, for those who know a record and want its number
   uint32_t placeCount = 0;

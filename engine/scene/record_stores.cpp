@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "common/four_char_code.h"
 #include "engine/runtime/error_state.h"
@@ -20,9 +21,18 @@ uint32_t BlocksInUse(const RecordStore& store) {
 
 // ---- Appending ----
 
+// The index grows with the blocks, so that to look up a record never takes memory.
+bool MakeRoomInIndex(RecordStore& store) {
+  const uint64_t heldSize = HeapBlockSize(store.index);
+  if ((store.indexLength + 1) * sizeof(RecordBlock*) <= heldSize) return true;
+  void* grown = EngineRealloc(store.index, std::max(2 * heldSize, 2 * sizeof(RecordBlock*)));
+  if (grown) store.index = static_cast<RecordBlock**>(grown);
+  return grown;
+}
+
 bool AddBlock(RecordStore& store, uint32_t tag, int32_t errorNumber) {
   const uint64_t size = sizeof(RecordBlock) + uint64_t(RecordBlock::kRecords) * store.stride;
-  auto* block = static_cast<RecordBlock*>(EngineAlloc(size));
+  auto* block = MakeRoomInIndex(store) ? static_cast<RecordBlock*>(EngineAlloc(size)) : nullptr;
   const uint32_t number = block && tag == kFacetTag ? AddFacetBlock(block->Record(0, 0), store.stride) : 0;
   if (!block || (tag == kFacetTag && number == 0)) {
     EngineFree(block);
@@ -31,7 +41,7 @@ bool AddBlock(RecordStore& store, uint32_t tag, int32_t errorNumber) {
   }
   *block = {tag, number, nullptr};
   (store.tail ? store.tail->next : store.head) = block;
-  store.tail = block;
+  store.tail = store.index[store.indexLength++] = block;
   return true;
 }
 
@@ -70,27 +80,9 @@ FacetRec CopyOfFacet(const FacetRec& stored) {
 
 // ---- Finding ----
 
-// Goes on where it ended: records may be added and looked up by turns.
-static bool ClcsBuildBlockIndex(RecordStore& store) {
-  const uint32_t length = BlocksInUse(store);
-  const uint64_t size = length * sizeof(RecordBlock*), heldSize = HeapBlockSize(store.index);
-  if (size > heldSize) {
-    void* grown = EngineRealloc(store.index, std::max(size, 2 * heldSize));
-    if (!grown) {
-      ReportOutOfMemory(kModule, 2, size);
-      return false;
-    }
-    store.index = static_cast<RecordBlock**>(grown);
-  }
-  RecordBlock* block = store.indexLength > 0 ? store.index[store.indexLength - 1]->next : store.head;
-  for (; store.indexLength < length; block = block->next) store.index[store.indexLength++] = block;
-  return true;
-}
-
 static void* RecordAt(RecordStore& store, uint32_t number) {
-  const uint32_t block = number / RecordBlock::kRecords;
-  if (number >= store.count || (block >= store.indexLength && !ClcsBuildBlockIndex(store))) return nullptr;
-  return store.index[block]->Record(number % RecordBlock::kRecords, store.stride);
+  if (number >= store.count) return nullptr;
+  return store.index[number / RecordBlock::kRecords]->Record(number % RecordBlock::kRecords, store.stride);
 }
 
 FacetRec* ClcsFacetAt(GroupRec* group, uint32_t number) {
@@ -146,30 +138,24 @@ static void FreeBlocks(RecordBlock* block) {
   }
 }
 
-static void DropIndex(RecordStore& store) {
-  EngineFree(store.index);
+static void DropPlaces(RecordStore& store) {
   EngineFree(store.places);
-  store.index = nullptr;
   store.places = nullptr;
-  store.indexLength = store.placeCount = 0;
+  store.placeCount = 0;
 }
 
 void ClcsTrimFacetBlocks(GroupRec* group) {
   RecordStore& store = group->facets;
-  store.tail = nullptr;
-  RecordBlock** rest = &store.head;
-  for (uint32_t i = BlocksInUse(store); i > 0; --i) {
-    store.tail = *rest;
-    rest = &store.tail->next;
-  }
-  FreeBlocks(*rest);
-  *rest = nullptr;
-  DropIndex(store);
+  store.indexLength = BlocksInUse(store);
+  store.tail = store.indexLength > 0 ? store.index[store.indexLength - 1] : nullptr;
+  FreeBlocks(std::exchange(store.tail ? store.tail->next : store.head, nullptr));
+  DropPlaces(store);
 }
 
 void FreeRecordStore(RecordStore& store) {
   FreeBlocks(store.head);
-  DropIndex(store);
+  EngineFree(store.index);
+  DropPlaces(store);
   store = {.stride = store.stride};
 }
 

@@ -45,18 +45,25 @@ RecordReader OpenPooledRecord(uint64_t offset) {
   return RecordReader(control.file, uint64_t(length), filePlace);
 }
 
-DataBlock GrprReadDataBlock() {
+DataBlock GrprReadDataBlock(uint32_t tag, int32_t errorNumber) {
   RecordReader in = OpenSizedRecord();
   const DataBlock block = {static_cast<uint8_t*>(EngineAlloc(in.Length())), in.Length()};
-  if (block.bytes) in.ReadBytes(block.bytes, block.size);
+  if (block.bytes) {
+    in.ReadBytes(block.bytes, block.size);
+  } else if (block.size > 0) {
+    ReportOutOfMemory(tag, errorNumber, block.size);
+  }
   return block;
 }
 
-MorphList GrprReadMorphList() {
+MorphList GrprReadMorphList(uint32_t tag, int32_t errorNumber) {
   RecordReader in = OpenSizedRecord();
   const uint64_t count = in.Length() / sizeof(MorphTargetRec);
   auto* targets = static_cast<MorphTargetRec*>(EngineAlloc(count * sizeof(MorphTargetRec)));
-  if (!targets) return {};
+  if (!targets) {
+    if (in.Length() > 0) ReportOutOfMemory(tag, errorNumber, 0);
+    return {};
+  }
   for (uint64_t i = 0; i < count; ++i) {
     MorphTargetRec& target = targets[i];
     in.Fields(target.positionWeight, target.motionWeight, target.fileReference, target.coordinateOffset,

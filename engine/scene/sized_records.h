@@ -21,13 +21,14 @@ int32_t GrprReadSizedRecord(Record& record, Compact... compact) {
   return int32_t(in.Length());
 }
 
-// Records of any length, as new blocks of the general heap. A null block with a size had no room.
-DataBlock GrprReadDataBlock();
+// Records of any length, as new blocks of the general heap; null for an empty one. Without room for them they
+// report the error under this number.
+DataBlock GrprReadDataBlock(uint32_t tag, int32_t errorNumber);
 
 struct MorphList {
   MorphTargetRec* targets = nullptr;
   int32_t count = 0;
 };
-MorphList GrprReadMorphList();
+MorphList GrprReadMorphList(uint32_t tag, int32_t errorNumber);
 
 }  // namespace engine

@@ -86,6 +86,12 @@ static void AddGroupInfo(ByteWriter& out, const Group& group) {
   out.Add(plugin.children, plugin.descendants);
 }
 
+static void AddMovement(ByteWriter& out, const Placement& before) {
+  constexpr uint32_t kSize = 140, kMoves = 1u << 31;
+  out.Add(FourCC("GBMN"), kSize, kMoves, 0.0f, 0);
+  AddMatrix(out, before);
+}
+
 static void AddParameters(ByteWriter& out, const GeometryPlugin& plugin) {
   out.Add(uint32_t(plugin.parameters.size()));
   out.AddText(plugin.parameters);
@@ -117,6 +123,7 @@ static void AddGroups(ByteWriter& out, const Frame& frame, SharedParts& shared) 
     out.Add(0, group.formOffset, shared.Reference(group.geometry), uint32_t(group.plugin.has_value()));
     if (group.plugin) AddParameters(out, *group.plugin);
     AddGroupInfo(out, group);
+    if (group.placementBefore) AddMovement(out, *group.placementBefore);
     if (group.surface) AddSurface(out, *group.surface);
     if (group.outline) AddOutline(out, *group.outline);
     for (const Map& map : group.maps) AddMap(out, map, shared);

@@ -30,6 +30,7 @@ enum Quality : uint32_t {
   kFogColors = 1 << 10,
   kGroundGradient = 1 << 13,
   kDithering = 1 << 18,
+  kStreaks = 1 << 19,  // moving points show as lines
   kEdgeLines = 1 << 23,
 };
 
@@ -134,7 +135,8 @@ struct Group {
   uint32_t formOffset = 0;  // where the group begins in the geometry file
   uint32_t info = kPlainGroup;
   std::optional<Placement> placement = std::nullopt;
-  std::optional<Surface> surface = std::nullopt;  // not given: matt, and takes no shadows
+  std::optional<Placement> placementBefore = std::nullopt;  // at the previous point in time; for kStreaks
+  std::optional<Surface> surface = std::nullopt;            // not given: matt, and takes no shadows
   std::optional<Outline> outline = std::nullopt;
   std::vector<Map> maps = {};  // each over those before it
   std::optional<Reflection> reflection = std::nullopt;

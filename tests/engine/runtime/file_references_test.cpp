@@ -72,6 +72,7 @@ TEST_F(FileReferencesTest, NamesJoinToNativePaths) {
       {{{"scenes", "", "sky.tif"}, {}}, "scenes/sky.tif", "scenes/sky.tif"},
       {{{"sky.tif"}, {}}, engineFolder + "sky.tif", "sky.tif"},
       {{{}, {"", "job", "sky.tif"}}, "/job/sky.tif", "/job/sky.tif"},
+      {{{"C:", "..", "Floor 1/2"}, {"", "job", "floor.tif"}}, "/job/floor.tif", "C:/../Floor 1/2"},
       {{{"", "scenes", "maps"}, {}, 2}, "/scenes/maps/", "/scenes/maps/"},
       {{{"", "scenes", "blur.img"}, {}, 4}, "/temp/blur.img", "/scenes/blur.img"},
   };
@@ -91,6 +92,7 @@ TEST_F(FileReferencesTest, NamesThatLeadElsewhereDoNotResolve) {
   std::vector<Entry> entries;
   for (const std::string& name : names) entries.push_back({{"scenes"}, {"", "job", name, "sky.tif"}});
   entries.back() = {{}, {}};
+  entries.push_back({{"scenes", "Floor 1/2"}, {}});
   const FileSpec* controlFile = Control(StoredTable(entries));
   for (uint32_t i = 0; i <= entries.size(); ++i) {
     EXPECT_EQ(Resolve(controlFile, i), "ANIO 26") << i;

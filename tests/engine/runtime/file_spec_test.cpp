@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include "engine/runtime/buffered_file.h"
 #include "platform/system.h"
 #include "tests/engine/runtime/engine_files.h"
 
@@ -29,9 +30,21 @@ TEST_F(FileSpecTest, AMissingFileIsReadIgnoringCaseThenFromTheEngineFolder) {
   folder.Write("maps/Sky.TIF", "sky");
   folder.Write("program/Sky.tif", "another sky");
   folder.Write("program/Sea.tif", "sea");
+  folder.Write("März/Tür 5€.tif", "door");
+  folder.Write("maps/B\xFCro.tif", "office");
+  folder.Write("maps/Büro.tif", "another office");
+  folder.Write("program/Ü.tif", "");
   const struct {
     const char *asked, *found;
-  } cases[] = {{"maps/sky.tif", "maps/Sky.TIF"}, {"maps/SEA.tif", "program/Sea.tif"}, {"maps/lake.tif", ""}};
+  } cases[] = {
+      {"maps/sky.tif", "maps/Sky.TIF"},
+      {"maps/SEA.tif", "program/Sea.tif"},
+      {"maps/lake.tif", ""},
+      {"M\xE4rz/T\xFCr 5\x80.TIF", "März/Tür 5€.tif"},  // stored as Windows-1252
+      {"März/T\xFCr 5\x80.tif", "März/Tür 5€.tif"},
+      {"maps/B\xFCro.tif", "maps/B\xFCro.tif"},
+      {"elsewhere/\xDC.tif", "program/Ü.tif"},
+  };
   for (const auto& test : cases) {
     FileSpec* file = Spec(test.asked);
     EXPECT_EQ(AnioExists(file), *test.found != 0) << test.asked;
@@ -88,6 +101,26 @@ TEST_F(FileSpecTest, AFileThatItsFolderRefusesIsMadeInTheEngineFolderAndFoundAga
 
   EXPECT_TRUE(AnioDelete(Spec("missing/frame.img")));
   EXPECT_FALSE(folder.Has("program/frame.img"));
+}
+
+// The address checks of a sanitized build make this strict.
+TEST_F(FileSpecTest, AFileOfTheRunOutlivesTheFramesThatTurnIt) {
+  folder.Write("maps/SKY.tif", "");
+  const uint64_t blocks = HeapGetStats().blockCount;
+  FileSpec *read = Spec("maps/sky.tif"), *written = Spec("missing/frame.img");
+  for (int frames = 0; frames < 2; ++frames) {
+    void* frameMemory = EngineAlloc(4);
+    EXPECT_TRUE(BfioOpenRead(read));
+    EXPECT_TRUE(BfioCreateWrite(written));
+    EngineFreeAll(frameMemory);
+    BfioCloseRead(read);
+    BfioCloseWrite(written);
+    EXPECT_EQ(AnioGetPath(read), folder / "maps/SKY.tif");
+    EXPECT_EQ(AnioGetPath(written), folder / "program/frame.img");
+  }
+  AnioFreeFileSpec(read);
+  AnioFreeFileSpec(written);
+  EXPECT_EQ(HeapGetStats().blockCount, blocks);
 }
 
 TEST_F(FileSpecTest, ALockedTargetLeavesItsNamesakeInTheEngineFolderAlone) {

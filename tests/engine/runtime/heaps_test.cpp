@@ -48,6 +48,19 @@ TEST_F(Heaps, FreeBackToAMark) {
   EXPECT_EQ(Used(), 0u);
 }
 
+TEST_F(Heaps, SweepAPartWithItsWhole) {
+  void* ofRun = EngineAlloc(100);
+  void* mark = EngineAlloc(4);
+  void* ofFrame = EngineAlloc(100);
+  void* kept = EngineAllocPart(EngineAllocPart(ofRun, 10), 10);
+  EngineAllocPart(EngineAllocPart(ofFrame, 10), 10);
+  EngineFreeAll(mark);
+  EXPECT_EQ(HeapGetStats().blockCount, 3u);
+  EngineFree(ofRun);
+  EngineFree(kept);
+  EXPECT_EQ(HeapGetStats().blockCount, 1u);
+}
+
 TEST_F(Heaps, ResizeABlockInItsPlaceOfTheList) {
   EngineAlloc(10);
   void* mark = EngineAlloc(10);

@@ -186,10 +186,20 @@ TEST_F(GroupChunks, GiveEachTimeItsDeformation) {
   }
 }
 
+TEST_F(GroupChunks, EmptyRecordsStandForNothing) {
+  StoredBytes chunks = Record(FourCC("DEFM"), StoredBytes().Raw("both"));
+  for (const char* id : {"DEFB", "DEFM", "DDEF", "DDFB", "MORF"}) {
+    chunks.Raw(Record(LoadBigEndian<uint32_t>(id), {}).bytes);
+  }
+  const GroupRec* group = Read(chunks);
+  EXPECT_EQ(Error(), "");
+  EXPECT_FALSE(group->deformation || group->previousDeformation || group->morphs);
+}
+
 TEST_F(GroupChunks, RefuseWhatTheyCannotRead) {
   EXPECT_EQ(ErrorOf(StoredBytes().Put(FourCC("WHAT"))), "GRPR 17");
   EXPECT_EQ(ErrorOf(Record(FourCC("MORF"), StoredBytes().Raw("short"))), "GRPR 5");
-  EXPECT_EQ(ErrorOf(Record(FourCC("DEFM"), {})), "GRPR 8");
+  EXPECT_EQ(ErrorOf(Record(FourCC("DDEF"), StoredBytes().Put(0u, 1u, 0, 0))), "GRPR 12");
   EXPECT_EQ(ErrorOf(StoredBytes().Put(FourCC("TMAP"), 0, FourCC("TPFX"), 1, INT32_MAX)), "BFIO 3");
 }
 

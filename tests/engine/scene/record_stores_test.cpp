@@ -72,11 +72,10 @@ TEST_F(RecordStores, KeepOnlyThePlainPartOfFacetsWithoutRayTracer) {
 
 TEST_F(RecordStores, TrimmedGiveBackBlocksAndGoOn) {
   for (int32_t i = 0; i < 130; ++i) AppendFacet(i);
-  ClcsFacetAt(&group, 129);
   const uint64_t blocks = HeapGetStats().blockCount;
   group.facets.count = 64;
   ClcsTrimFacetBlocks(&group);
-  EXPECT_EQ(HeapGetStats().blockCount, blocks - 3);  // two blocks and the index
+  EXPECT_EQ(HeapGetStats().blockCount, blocks - 2);
 
   FacetRec* next = AppendFacet(1000);
   EXPECT_EQ(ClcsFacetAt(&group, 64), next);

@@ -109,7 +109,7 @@ TEST_P(SizedRecords, NeverReachBeyondThePool) {
 
 TEST_P(SizedRecords, LongerThanTheFileMakeNoRoom) {
   Open({}, StoredBytes().Put(INT32_MAX, 1u, 2u));
-  const DataBlock block = GrprReadDataBlock();
+  const DataBlock block = GrprReadDataBlock(FourCC("TEST"), 1);
   EXPECT_EQ(block.bytes, nullptr);
   EXPECT_EQ(block.size, 0u);
   ExpectError(FourCC("BFIO"), 3);
@@ -121,12 +121,12 @@ TEST_P(SizedRecords, OfAnyLengthComeInNewMemory) {
   stream.Put(5).Raw("bytes").Put(-4, -4, kNext);
   Open(pool, stream);
 
-  const DataBlock inPlace = GrprReadDataBlock();
+  const DataBlock inPlace = GrprReadDataBlock(FourCC("TEST"), 1);
   EXPECT_EQ(std::string(reinterpret_cast<char*>(inPlace.bytes), inPlace.size), "bytes");
-  const DataBlock pooled = GrprReadDataBlock();
+  const DataBlock pooled = GrprReadDataBlock(FourCC("TEST"), 1);
   ASSERT_EQ(pooled.size, 45u);
   EXPECT_EQ(std::string(reinterpret_cast<char*>(pooled.bytes) + 40, 5), "extra");
-  const MorphList morphs = GrprReadMorphList();
+  const MorphList morphs = GrprReadMorphList(FourCC("TEST"), 2);
   ASSERT_EQ(morphs.count, 2);
   EXPECT_EQ(morphs.targets[0].motionWeight, 0.25f);
   EXPECT_EQ(morphs.targets[1].normalOffset, 6u);

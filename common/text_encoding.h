@@ -1,0 +1,8 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// Text is UTF-8. That of files from older systems is Windows-1252, with nothing that says so.
+bool IsUtf8(std::string_view text);
+std::string Utf8FromWindows1252(std::string_view text);
