@@ -28,7 +28,7 @@ struct FileLayer {
   std::string engineFolder, tempFolder;
   std::map<std::string, std::string> standIns;  // refused path -> the file made for it in the engine folder
   uint32_t temporaryNames = 0;                  // given so far
-  std::set<std::string> foundPaths;  // not on the heaps, where a frame's end would take them from a FileSpec
+  std::set<std::string> foundPaths;             // that FileSpecs point to
 };
 FileLayer layer;
 
