@@ -105,8 +105,8 @@ void OrientFacing(GroupRec* group) {
 bool GrprMayCull(const GroupRec* group) {
   const bool hidesFlares =
       frame.counters.flareLights > 0 && !(group->material.attributeFlags & kAttributeNoShadow);
-  const bool mayMove =
-      group->deformation || group->flags & kGroupPluginGeometry || group->mapFlags & kMapsDisplace;
+  const bool mayMove = group->deformation || group->mapFlags & kMapsDisplace ||
+                       group->flags & (kGroupPluginGeometry | kGroupGeometricBlur);
   return !frame.settings.rayTracing && run.settings.groupCulling && !hidesFlares && !mayMove;
 }
 
@@ -281,6 +281,7 @@ void GrprCollectChannels(GroupRec* group) {
 }
 
 void CullGroup(GroupRec* group) {
+  if (group->flags & kGroupPolylines) return;  // how wide they are stands with their facets
   if (GrprMayCull(group) && !ClcsGroupBoxVisible(group, &group->transform)) group->flags &= ~kGroupActive;
 }
 
