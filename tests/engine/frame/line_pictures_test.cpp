@@ -107,7 +107,7 @@ TEST_F(LinePictures, ShowEveryStrokeThatReachesThePicture) {
 
 TEST_F(LinePictures, TaperLinesOfTheWorldWithTheirDistance) {
   constexpr float kWidth = 0.4f;
-  const Vector start{-1, 0, 2}, end{4, 0, 8};
+  const Vector start{-1, -0.1, 2}, end{4, 0.1, 8};
   Mesh line;
   line.vertices = {start, end};
   line.facets = {{kLine, {1, 2}}};
@@ -177,24 +177,26 @@ TEST_F(LinePictures, ShowAllEdgesOfARoom) {
 
 // Vertices that were stored as floats lie a little beside their plane.
 TEST_F(LinePictures, ShowTheEdgesOfASheetInSpiteOfRounding) {
-  constexpr uint32_t kCells = 20;
+  constexpr uint32_t kCells = 8;
   std::mt19937 random(1);
-  std::uniform_real_distribution<double> noise(-1e-7, 1e-7);
-  int pixels[2];
-  for (const bool isNoisy : {false, true}) {
-    Mesh sheet;
-    for (uint32_t row = 0; row <= kCells; ++row) {
-      for (uint32_t column = 0; column <= kCells; ++column) {
-        const double x = column * 0.05 - 0.5, y = row * 0.05 - 0.5;
-        sheet.vertices.push_back({x, y, 1.25 + x / 2 + y / 4 + (isNoisy ? noise(random) : 0)});
-        const uint32_t here = row * (kCells + 1) + column + 1;
-        if (row == kCells || column == kCells) continue;
-        sheet.facets.push_back({kWall, {here, here + 1, here + kCells + 2, here + kCells + 1}});
+  std::uniform_real_distribution<double> noise(-2e-7, 2e-7);
+  for (const double slope : {0.0, 0.5}) {
+    int pixels[2];
+    for (const bool isNoisy : {false, true}) {
+      Mesh sheet;
+      for (uint32_t row = 0; row <= kCells; ++row) {
+        for (uint32_t column = 0; column <= kCells; ++column) {
+          const double x = column / 8.0 - 0.5, y = row / 8.0 - 0.5;
+          sheet.vertices.push_back({x, y, 1.25 + slope * (x + y) + (isNoisy ? noise(random) : 0)});
+          const uint32_t here = row * (kCells + 1) + column + 1;
+          if (row == kCells || column == kCells) continue;
+          sheet.facets.push_back({kWall, {here, here + 1, here + kCells + 2, here + kCells + 1}});
+        }
       }
+      pixels[isNoisy] = CountLinePixels(Render({{sheet, Outline{.edges = Outline::Line{kLine, 3}}}}));
     }
-    pixels[isNoisy] = CountLinePixels(Render({{sheet, Outline{.edges = Outline::Line{kLine, 1}}}}));
+    EXPECT_NEAR(pixels[1], pixels[0], pixels[0] / 200) << slope;
   }
-  EXPECT_NEAR(pixels[1], pixels[0], pixels[0] / 200);
 }
 
 // ---- Order ----

@@ -169,10 +169,10 @@ TEST_F(SurfacePasses, BoxesShowWhenTheirStrokesDo) {
 // Each sample in the outline of a cylinder shows one of its strips, however narrow they are.
 TEST_F(SurfacePasses, ClosedBodiesHaveNoSlits) {
   constexpr int kStrips = 256;
-  for (int view = 0; view < 200; ++view) {
+  for (int view = 0; view < 400; ++view) {
     SCOPED_TRACE(view);
     Begin(false);
-    const double turn = view % 20 * M_PI / kStrips / 10, x = view / 20 * 0.25 - 1.25;
+    const double turn = view % 20 * M_PI / kStrips / 10, x = view / 40 * 0.25 - 1.25;
     std::vector<VertexRec*> rings[2];
     for (int i = 0; i < kStrips; ++i) {
       const double angle = turn + 2 * M_PI * i / kStrips;
@@ -183,7 +183,7 @@ TEST_F(SurfacePasses, ClosedBodiesHaveNoSlits) {
       const size_t next = (i + 1) % kStrips;
       Add({rings[0][i], rings[0][next], rings[1][next], rings[1][i]});
     }
-    group.seenSides = SeenSides::facing;
+    group.seenSides = view / 20 % 2 ? SeenSides::facing : SeenSides::averted;  // the near side, the far one
     RunPasses();
 
     int32_t shown[100] = {};  // in the middle row
