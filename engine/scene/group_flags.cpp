@@ -105,8 +105,8 @@ void OrientFacing(GroupRec* group) {
 bool GrprMayCull(const GroupRec* group) {
   const bool hidesFlares =
       frame.counters.flareLights > 0 && !(group->material.attributeFlags & kAttributeNoShadow);
-  const bool mayMove = group->deformation || group->mapFlags & kMapsDisplace ||
-                       group->flags & (kGroupPluginGeometry | kGroupGeometricBlur);
+  const bool mayMove =
+      group->deformation || group->flags & kGroupPluginGeometry || group->mapFlags & kMapsDisplace;
   return !frame.settings.rayTracing && run.settings.groupCulling && !hidesFlares && !mayMove;
 }
 
