@@ -281,6 +281,7 @@ void GrprCollectChannels(GroupRec* group) {
 }
 
 void CullGroup(GroupRec* group) {
+  if (group->flags & kGroupPolylines) return;  // how wide they are stands with their facets
   if (GrprMayCull(group) && !ClcsGroupBoxVisible(group, &group->transform)) group->flags &= ~kGroupActive;
 }
 

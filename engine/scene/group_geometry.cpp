@@ -34,6 +34,10 @@ VertexRec* RrtnAddVertex(GroupRec* group, double x, double y, double z) {
 
 static void StoreFacet(FacetRec& facet, uint32_t vertexCount) {
   facet.flags = (facet.flags & ~kFacetKind) | (vertexCount - 1);
+  if (vertexCount <= 2) {
+    float& widest = facet.group->widestStroke;
+    widest = std::max({widest, facet.line.width[0], facet.line.width[1]});
+  }
   ClcsAppendFacet(facet);
 }
 

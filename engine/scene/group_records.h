@@ -250,7 +250,7 @@ struct GroupTraits {
   uint32_t shadingResolution = 1;  // samples on a pixel's side that are shaded as one
   float shadingStep = 1;           // the same
   float sampleWeight = 1;
-  float lineWidth = 1;  // in samples
+  float lineWidth = 1;  // half of it, in samples or in world units
   float streakFactor = 0;
   uint32_t renderingLevel = 1;  // RenderingLevel
   float highlightCutoff = 0;    // cosine below which no highlight shows
@@ -267,7 +267,8 @@ struct GroupTraits {
 };
 
 struct GroupRec : GroupTraits {
-  float box[6] = {};  // minimum, then maximum
+  float box[6] = {};       // minimum, then maximum
+  float widestStroke = 0;  // size of the largest point or line stored so far, as lineWidth
 
   GroupRec* next = nullptr;
   GroupRec* previous = nullptr;

@@ -5,9 +5,12 @@
 #include "engine/runtime/frame_state.h"
 #include "engine/surfaces/projection.h"
 #include "engine/surfaces/scan_conversion.h"
+#include "engine/surfaces/strokes.h"
 
 namespace engine {
 namespace {
+
+bool IsStroke(const FacetRec& facet) { return facet.VertexCount() < 3; }
 
 struct DepthRange {
   double nearest, farthest;
@@ -36,14 +39,11 @@ struct Sides {
   uint32_t Off() const { return behind + inFront; }
 };
 
-double HeightBehind(const Point& corner, const FacetRec& plane) {
-  return corner.z - FacetDepthAt(plane, corner.x, corner.y);
-}
-
 Sides SidesOf(const FacetScanRec& outline, const FacetRec& plane) {
   Sides sides;
   for (uint32_t i = 0; i < outline.cornerCount; ++i) {
-    const double height = HeightBehind(*outline.corners[i], plane);
+    const Point& corner = *outline.corners[i];
+    const double height = corner.z - FacetDepthAt(plane, corner.x, corner.y);
     sides.behind += height > frame.camera.depthTolerance;
     sides.inFront += height < -frame.camera.depthTolerance;
   }
@@ -55,26 +55,39 @@ bool IsBent(const FacetScanRec& outline, const Sides& sides) {
   return outline.cornerCount == 4 && sides.Off() == 1;
 }
 
-// Whether a point or a line touches the plane of a surface, or lies along a line.
-bool LiesOn(const FacetScanRec& outline, const FacetScanRec& other, const FacetRec& plane) {
-  const uint32_t tested = other.cornerCount == 2 ? outline.cornerCount : 1;
-  return std::all_of(outline.corners, outline.corners + tested, [&](const Point* corner) {
-    return std::abs(HeightBehind(*corner, plane)) <= frame.camera.depthTolerance;
-  });
+// Whether a stroke hides the surface where they overlap, whichever of them is drawn first.
+DepthRelation RelationOfStroke(const FacetRec& stroke, const FacetRec& surface, DepthRelation strokeInFront,
+                               DepthRelation surfaceInFront) {
+  switch (PlaceOfStroke(stroke, surface)) {
+    case StrokePlace::inFront:
+      return strokeInFront;
+    case StrokePlace::behind:
+      return surfaceInFront;
+    case StrokePlace::crossing:
+      return DepthRelation::crossing;
+    case StrokePlace::onSurface:
+      break;
+  }
+  const bool isForeignOverlay = stroke.group->flags & kGroupOverlay && stroke.group != surface.group;
+  return isForeignOverlay ? surfaceInFront : strokeInFront;
 }
 
 }  // namespace
 
 DepthRelation CompareFacetDepths(const FacetRec& earlier, const FacetRec& later) {
+  using enum DepthRelation;
+  if (IsStroke(later) && !IsStroke(earlier))
+    return RelationOfStroke(later, earlier, laterInFront, earlierInFront);
+  if (IsStroke(earlier) && !IsStroke(later))
+    return RelationOfStroke(earlier, later, earlierInFront, laterInFront);
+
   const double tolerance = frame.camera.depthTolerance;
-  const bool isOverlay = later.group->flags & kGroupOverlay;
-  const DepthRelation tie = isOverlay ? DepthRelation::earlierInFront : DepthRelation::laterInFront;
+  const DepthRelation tie = later.group->flags & kGroupOverlay ? earlierInFront : laterInFront;
 
   const DepthRange earlierRange = DepthRangeOf(earlier), laterRange = DepthRangeOf(later);
-  if (earlierRange.nearest >= laterRange.farthest - tolerance) {
-    return laterRange.nearest >= earlierRange.farthest - tolerance ? tie : DepthRelation::laterInFront;
-  }
-  if (earlierRange.farthest < laterRange.nearest + tolerance) return DepthRelation::earlierInFront;
+  if (earlierRange.nearest >= laterRange.farthest - tolerance)
+    return laterRange.nearest >= earlierRange.farthest - tolerance ? tie : laterInFront;
+  if (earlierRange.farthest < laterRange.nearest + tolerance) return earlierInFront;
 
   FacetScanRec earlierOutline, laterOutline;
   ClcsSetupScanFacet(earlier, earlierOutline, nullptr);
@@ -82,20 +95,13 @@ DepthRelation CompareFacetDepths(const FacetRec& earlier, const FacetRec& later)
   const Sides sides = SidesOf(earlierOutline, later);
   if (sides.Crossed()) {
     const Sides laterSides = SidesOf(laterOutline, earlier);
-    if (laterSides.Crossed()) return DepthRelation::crossing;
+    if (laterSides.Crossed()) return crossing;
     if (laterSides.Off() == 0 || IsBent(laterOutline, laterSides)) return tie;
-    return laterSides.behind ? DepthRelation::earlierInFront : DepthRelation::laterInFront;
+    return laterSides.behind ? earlierInFront : laterInFront;
   }
-
   if (IsBent(earlierOutline, sides)) return tie;
-  if (sides.behind) return DepthRelation::laterInFront;
-  const bool isThin = laterOutline.cornerCount < 3;
-  if (sides.inFront) {
-    return isThin && sides.inFront <= 2 && LiesOn(laterOutline, earlierOutline, earlier)
-               ? DepthRelation::laterInFront
-               : DepthRelation::earlierInFront;
-  }
-  return earlierOutline.cornerCount > 2 || isThin ? tie : DepthRelation::earlierInFront;
+  if (sides.behind) return laterInFront;
+  return sides.inFront ? earlierInFront : tie;
 }
 
 }  // namespace engine

@@ -83,28 +83,15 @@ static void AppendVertexValues(BandRec& band, ValueOf valueOf) {
   }
 }
 
-// Along a line in a group of solid lines, else across the facet.
-static Vec3 ReferenceNormal(const BandRec& band) {
-  if ((band.sample.flags & kFeatureLineGroup) == 0) {
-    const bool flipped = band.facetSample.flags & FacetSampleRec::kFlipped;
-    return ShownSide(*band.facet, band.sample.facetNormal, flipped);
-  }
-  Point along;
-  PointSubtract(along, band.facetSample.vertex[1], band.facetSample.vertex[0]);
-  Vec3 direction;
-  Vec3FromPoint(direction, along);
-  Normalize3f(direction.x, direction.y, direction.z);
-  return direction;
-}
-
 static void AppendNormal(BandRec& band) {
   const GroupRec& group = *band.group;
   Vec3FromPoint(band.sample.facetNormal, band.facetSample.normal);
-  if ((group.flags & kGroupHasNormals) == 0) {
+  if ((group.flags & kGroupHasNormals) == 0 || band.facet->VertexCount() < 3) {
     AppendVertexValues(band, [&](const VertexRec&) { return band.sample.facetNormal; });
     return;
   }
-  const Vec3 reference = ReferenceNormal(band);
+  const bool flipped = band.facetSample.flags & FacetSampleRec::kFlipped;
+  const Vec3 reference = ShownSide(*band.facet, band.sample.facetNormal, flipped);
   AppendVertexValues(band, [&](const VertexRec& vertex) {
     return TurnedNormal(vertex.At<Vec3>(group.normalPlace), reference);
   });

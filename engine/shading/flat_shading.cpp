@@ -7,7 +7,7 @@
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/light_answers.h"
 #include "engine/shading/illumination.h"
-#include "engine/surfaces/facet_sample.h"
+#include "engine/surfaces/strokes.h"
 #include "engine/surfaces/surface_passes.h"
 
 namespace engine {
@@ -19,10 +19,10 @@ static bool PolygonNormal(const FacetRec& facet, Vec3& normal) {
   return true;
 }
 
-static bool VertexNormal(const GroupRec& group, const FacetRec& facet, Vec3& normal) {
-  if (!NormalFromVertices(group, facet, normal)) return false;
-  Point exact = PointFromVec3(normal);
-  TurnToEye(exact, facet.vertex[0]->position);
+static bool NormalOfStroke(const GroupRec& group, const FacetRec& facet, Vec3& normal) {
+  const Point ends[2] = {facet.vertex[0]->position, facet.vertex[facet.VertexCount() - 1]->position};
+  Point exact;
+  if (!StrokeNormal(group, facet, ends, exact)) return false;
   Vec3FromPoint(normal, exact);
   return true;
 }
@@ -74,7 +74,7 @@ void ClcsFlatShadeFacet(GroupRec& group, FacetRec& facet) {
 
   ShadingSampleRec sample;
   const bool lit =
-      isPolygon ? PolygonNormal(facet, sample.normal) : VertexNormal(group, facet, sample.normal);
+      isPolygon ? PolygonNormal(facet, sample.normal) : NormalOfStroke(group, facet, sample.normal);
   const bool inGlowPass = frame.pass.glowGroup != 0;
   const bool inFog = group.featureFlags & kFeatureFog;
   if (!lit && !inGlowPass && !inFog) return;

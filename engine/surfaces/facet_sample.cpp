@@ -4,6 +4,7 @@
 
 #include "engine/runtime/vector_math.h"
 #include "engine/surfaces/projection.h"
+#include "engine/surfaces/strokes.h"
 
 namespace engine {
 
@@ -56,37 +57,6 @@ void ClcsDominantAxis(const Point& normal, int& axis, bool& sign) {
 
 // ---- Points and lines ----
 
-static bool IsZero(const Vec3& vector) { return vector.x == 0 && vector.y == 0 && vector.z == 0; }
-
-bool NormalFromVertices(const GroupRec& group, const FacetRec& facet, Vec3& normal) {
-  if (!(group.flags & kGroupHasNormals)) return false;
-  normal = facet.vertex[0]->At<Vec3>(group.normalPlace);
-  if (IsZero(normal)) return false;
-  if (facet.VertexCount() == 1) return true;
-  const Vec3& end = facet.vertex[1]->At<Vec3>(group.normalPlace);
-  if (IsZero(end)) return false;
-  normal = {normal.x + end.x, normal.y + end.y, normal.z + end.z};
-  Normalize3f(normal.x, normal.y, normal.z);
-  return true;
-}
-
-// A line without normals can still be lit as a thin tube, along its direction.
-static bool NormalOfStroke(const GroupRec& group, const FacetRec& facet, const Point* vertex, Point& normal) {
-  constexpr uint32_t kTubes = kGroupHasNormals | kGroupPolylines | kGroupSolidLines;
-  Vec3 fromVertices;
-  if (facet.flags & kFacetPlain) return false;
-  if (NormalFromVertices(group, facet, fromVertices)) {
-    normal = PointFromVec3(fromVertices);
-  } else if (facet.VertexCount() == 2 && (group.flags & kTubes) == kTubes) {
-    PointSubtract(normal, vertex[1], vertex[0]);
-    Normalize3d(normal.x, normal.y, normal.z);
-  } else {
-    return false;
-  }
-  TurnToEye(normal, vertex[0]);
-  return true;
-}
-
 // Along the line u runs from 0 to 1; everything else stays 0.
 static void MapLine(const Point& start, const Point& end, FacetSampleRec& facetSample) {
   const double dx = end.x - start.x, dy = end.y - start.y, dz = end.z - start.z;
@@ -110,7 +80,7 @@ static bool SetupStroke(const GroupRec& group, const FacetRec& facet, FacetSampl
   facetSample.k1 = facetSample.k2 = facetSample.k3 = facetSample.k4 = 0;
   const Point* vertex = facetSample.vertex;
   if (facet.VertexCount() == 2) MapLine(vertex[0], vertex[1], facetSample);
-  if (NormalOfStroke(group, facet, vertex, facetSample.normal)) return true;
+  if (StrokeNormal(group, facet, vertex, facetSample.normal)) return true;
   facetSample.normal = {0, 0, 1};
   return false;
 }

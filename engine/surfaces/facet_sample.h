@@ -65,9 +65,6 @@ void ClcsSetupFacetGradients(ShadingSampleRec& sample);
 
 bool ClcsIsFrontFacing(GroupRec& group);  // the group's transform mirrors nothing
 
-// The normal that the vertices give a point or a line; false when one of them has none.
-bool NormalFromVertices(const GroupRec& group, const FacetRec& facet, Vec3& normal);
-
 bool TurnToEye(Point& normal, const Point& at);  // whether it had to be negated
 
 // The unit normal of the plane through three points, towards the eye; false and zero when they have no area.

@@ -27,7 +27,7 @@ static double ClipPlaneAt(const Point& point) {
   return camera.clipA * point.x + camera.clipB * point.y + camera.clipC;
 }
 
-static bool IsBeyondClipPlane(const Point& point) {
+bool IsBeyondClipPlane(const Point& point) {
   return frame.camera.hasClipPlane && (ClipPlaneAt(point) < point.z) == frame.camera.clipSide;
 }
 

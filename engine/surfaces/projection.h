@@ -36,6 +36,8 @@ inline Point ClcsProjectOnFacetPlane(const FacetRec& facet, double screenX, doub
   return point;
 }
 
+bool IsBeyondClipPlane(const Point& point);  // where it is cut away; false without a clip plane
+
 // Behind the near plane or on the wrong side of the clip plane.
 bool IsPointClipped(const Point& point);
 

@@ -7,11 +7,9 @@
 #include "engine/runtime/rounding.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/surfaces/projection.h"
+#include "engine/surfaces/strokes.h"
 
 namespace engine {
-
-// Lines with a smaller squared length on the screen are drawn as squares.
-constexpr double kShortLine = 1e-4f;
 
 // ---- Clipping ----
 
@@ -81,78 +79,36 @@ bool ClcsClipScanFacet(FacetScanRec& scan) {
 
 // ---- Set-up ----
 
-static double SamplesPerUnit(const Point& corner) {
-  const Projection& projection = frame.camera.projection;
-  return projection.perspective ? -projection.scale * corner.z : projection.scale;
-}
-
-// Once the facet is clipped: an end behind the eye would have no size.
-static void SetSizes(const FacetRec& facet, FacetScanRec& scan) {
-  scan.size = facet.line.width[0];
-  scan.size2 = facet.line.width[1];
-  if (!(facet.group->flags & kGroupPolylines)) return;
-  const bool isEven = scan.size == scan.size2 || scan.cornerCount == 1;
-  scan.size = float(scan.size * SamplesPerUnit(*scan.corners[0]));
-  scan.size2 = isEven ? scan.size : float(scan.size2 * SamplesPerUnit(*scan.corners[1]));
-}
-
 void ClcsSetupScanFacet(const FacetRec& facet, FacetScanRec& scan, const Rect* band) {
   if (band) scan.band = *band;
   scan.cornerCount = uint32_t(facet.VertexCount());
   for (uint32_t i = 0; i < scan.cornerCount; ++i) scan.corners[i] = &facet.vertex[i]->position;
   scan.clippedCount = (facet.flags & kFacetClipped) >> kFacetClippedShift;
   if (scan.clippedCount != 0 && !ClcsClipScanFacet(scan)) return;
-  if (facet.VertexCount() <= 2) SetSizes(facet, scan);
+  if (facet.VertexCount() <= 2) SetStrokeSizes(facet, scan);
 }
 
 // ---- The outline on the screen ----
-
-static void MakeBox(Point* box, const Point& low, const Point& high, double margin) {
-  const double left = low.x - margin, top = low.y - margin;
-  const double right = high.x + margin, bottom = high.y + margin;
-  box[0] = {left, top, 0};
-  box[1] = {right, top, 0};
-  box[2] = {right, bottom, 0};
-  box[3] = {left, bottom, 0};
-}
-
-// A line is as wide at each end as it is drawn out beyond it.
-static void MakeStroke(Point* stroke, const FacetScanRec& scan, bool isOneSided) {
-  const Point &start = *scan.corners[0], &end = *scan.corners[1];
-  const double size = scan.size, size2 = scan.size2;
-  const double dx = end.x - start.x, dy = end.y - start.y;
-  const double square = dx * dx + dy * dy;
-  if (square < kShortLine) return MakeBox(stroke, start, end, (size + size2) / 2);
-
-  const double length = std::sqrt(square);
-  const double alongX = dx / length, alongY = dy / length;
-  const double acrossX = alongY, acrossY = -alongX;
-  Point a{start.x - size * alongX, start.y - size * alongY, 0};
-  Point b{end.x + size2 * alongX, end.y + size2 * alongY, 0};
-  if (isOneSided) {
-    a = {a.x + size * acrossX, a.y + size * acrossY, 0};
-    b = {b.x + size2 * acrossX, b.y + size2 * acrossY, 0};
-  }
-  stroke[0] = {a.x + size * acrossX, a.y + size * acrossY, 0};
-  stroke[1] = {a.x - size * acrossX, a.y - size * acrossY, 0};
-  stroke[2] = {b.x - size2 * acrossX, b.y - size2 * acrossY, 0};
-  stroke[3] = {b.x + size2 * acrossX, b.y + size2 * acrossY, 0};
-}
 
 // Calls visit(corners, count) with pointers to the corners of the area that the facet covers.
 template <class Visit>
 static auto WithOutline(const FacetScanRec& scan, uint32_t facetFlags, Visit visit) {
   if (scan.cornerCount == 0 || scan.cornerCount > 2) return visit(scan.corners, scan.cornerCount);
   Point stroke[4];
-  if (scan.cornerCount == 1)
-    MakeBox(stroke, *scan.corners[0], *scan.corners[0], scan.size);
-  else
-    MakeStroke(stroke, scan, facetFlags & kFacetOneSided);
+  StrokeOutline(scan, facetFlags & kFacetOneSided, stroke);
   const Point* const corners[4] = {&stroke[0], &stroke[1], &stroke[2], &stroke[3]};
   return visit(corners, 4u);
 }
 
 // ---- Spans ----
+
+// Edges that meet a column but for rounding meet it, so that facets next to each other agree.
+constexpr double kColumnNoise = 1e-9;
+
+// The last column that is not to the right of an edge.
+static int32_t ColumnAt(double x) {
+  return TruncateToInt(x >= 0 ? x + kColumnNoise : x - (1 - kColumnNoise));
+}
 
 static int32_t FirstAbove(double value) { return TruncateToInt(std::floor(value) + 1); }
 
@@ -184,7 +140,7 @@ bool ClcsNextSpan(FacetScanRec& scan, int32_t row, int32_t& firstColumn, int32_t
   for (uint32_t i = 0; i < scan.edgeCount; ++i) {
     ScanEdgeRec& edge = scan.edges[i];
     if (edge.firstRow > row) continue;
-    const int32_t column = TruncateToInt(edge.x < 0 ? edge.x - 0.999999999 : edge.x);
+    const int32_t column = ColumnAt(edge.x);
     if (column < first) first = column + 1;
     last = std::max(last, column);
     if (edge.lastRow == row)
@@ -203,34 +159,15 @@ bool ClcsNextSpan(FacetScanRec& scan, int32_t row, int32_t& firstColumn, int32_t
 
 // ---- The whole facet ----
 
-static bool LineDepthPlane(const Point& start, const Point& end, double* plane) {
-  const double dx = end.x - start.x, dy = end.y - start.y, dz = end.z - start.z;
-  plane[0] = plane[1] = 0;
-  if (dx * dx + dy * dy < kShortLine) {
-    plane[2] = std::min(start.z, end.z);
-  } else if (dy * dy < dx * dx) {
-    plane[0] = dz / dx;
-    plane[2] = start.z - start.x * plane[0];
-  } else {
-    plane[1] = dz / dy;
-    plane[2] = end.z - end.y * plane[1];
-  }
-  return true;
-}
-
 bool ClcsFacetDepthPlane(const FacetScanRec& scan, double plane[3], bool& facing) {
   facing = false;
-  const Point& first = *scan.corners[0];
-  if (scan.cornerCount == 1) {
-    plane[0] = plane[1] = 0;
-    plane[2] = first.z;
+  if (scan.cornerCount <= 2) {
+    StrokeDepthPlane(scan, plane);
     return true;
   }
   const Point& second = *scan.corners[1];
-  if (scan.cornerCount == 2) return LineDepthPlane(first, second, plane);
-
   Point side1, side2, normal;
-  PointSubtract(side1, second, first);
+  PointSubtract(side1, second, *scan.corners[0]);
   PointSubtract(side2, *scan.corners[2], second);
   PointCross(normal, side1, side2);
   const bool isSeen = std::fabs(normal.z) / PointLength(normal) >= 1e-9f;
@@ -251,19 +188,15 @@ bool ClcsFacetScanRows(const FacetScanRec& scan, uint32_t facetFlags, int32_t& f
     }
   });
   const Rect& view = frame.settings.raster.sampleRect;
-  const int32_t firstColumn = FirstAbove(low.x), lastColumn = FloorToInt(high.x);
+  // Edges gather rounding on their way down the rows: no facet is dropped that may still meet a column.
+  const int32_t firstColumn = ColumnAt(low.x - 2 * kColumnNoise) + 1;
+  const int32_t lastColumn = ColumnAt(high.x + kColumnNoise);
   firstRow = FirstAbove(low.y), lastRow = FloorToInt(high.y);
   if (firstColumn < view.right && lastColumn >= view.left && firstRow < view.bottom && lastRow >= view.top &&
       firstColumn <= lastColumn && firstRow <= lastRow)
     return true;
   firstRow = INT32_MAX, lastRow = INT32_MIN;
   return false;
-}
-
-bool ClcsScanQuadVisible(FacetScanRec& scan) {
-  const Point corners[4] = {*scan.corners[0], *scan.corners[1], *scan.corners[2], *scan.corners[3]};
-  int32_t firstRow, lastRow;
-  return ClipCorners(scan, corners, 4) && ClcsFacetScanRows(scan, 0, firstRow, lastRow);
 }
 
 }  // namespace engine

@@ -39,6 +39,5 @@ bool ClcsNextSpan(FacetScanRec& scan, int32_t row, int32_t& firstColumn, int32_t
 bool ClcsClipScanFacet(FacetScanRec& scan);  // false when nothing is left
 bool ClcsFacetDepthPlane(const FacetScanRec& scan, double plane[3], bool& facing);
 bool ClcsFacetScanRows(const FacetScanRec& scan, uint32_t facetFlags, int32_t& firstRow, int32_t& lastRow);
-bool ClcsScanQuadVisible(FacetScanRec& scan);  // with four corners in camera space
 
 }  // namespace engine

@@ -10,6 +10,7 @@
 #include "engine/surfaces/light_occlusion.h"
 #include "engine/surfaces/projection.h"
 #include "engine/surfaces/scan_conversion.h"
+#include "engine/surfaces/strokes.h"
 #include "engine/surfaces/surface_walks.h"
 
 namespace engine {
@@ -31,19 +32,42 @@ void ClcsCalcExtents(GroupRec* group) {
   group->flags |= kGroupExtentsKnown;
 }
 
+// What the part of a box in front of the near plane covers on the screen, strokes at its sides included.
+static bool ReachesView(const GroupRec& group, const Point* corners) {
+  Point low{INFINITY, INFINITY, 0}, high{-INFINITY, -INFINITY, 0};
+  const auto include = [&](Point corner) {
+    ClcsProjectPoint(corner.x, corner.y, corner.z);
+    const double reach = StrokeReach(group, corner);
+    low = {std::min(low.x, corner.x - reach), std::min(low.y, corner.y - reach), 0};
+    high = {std::max(high.x, corner.x + reach), std::max(high.y, corner.y + reach), 0};
+  };
+  const double nearDistance = frame.camera.nearDistance;
+  for (int i = 0; i < 8; ++i) {
+    const Point& corner = corners[i];
+    if (corner.z < nearDistance) continue;
+    include(corner);
+    for (const int side : {1, 2, 4}) {
+      const Point& other = corners[i ^ side];
+      if (other.z >= nearDistance) continue;
+      const double share = (corner.z - nearDistance) / (corner.z - other.z);
+      include(
+          {corner.x + share * (other.x - corner.x), corner.y + share * (other.y - corner.y), nearDistance});
+    }
+  }
+  // The box is flat when all vertices lie in one row or column, and its numbers are rounded.
+  constexpr double kMargin = 1;
+  const Rect& view = frame.settings.raster.sampleRect;
+  return low.x < view.right + kMargin && high.x > view.left - kMargin && low.y < view.bottom + kMargin &&
+         high.y > view.top - kMargin;
+}
+
 bool ClcsGroupBoxVisible(const GroupRec* group, const Matrix4d* transform) {
   Point corners[8];
   for (int i = 0; i < 8; ++i) {
     corners[i] = {group->box[i & 1 ? 3 : 0], group->box[i & 2 ? 4 : 1], group->box[i & 4 ? 5 : 2]};
     if (transform) TransformPoint4d(corners[i].x, corners[i].y, corners[i].z, *transform);
   }
-  constexpr int kFaces[6][4] = {{0, 1, 3, 2}, {4, 5, 7, 6}, {0, 1, 5, 4},
-                                {2, 3, 7, 6}, {0, 2, 6, 4}, {1, 3, 7, 5}};
-  return std::any_of(std::begin(kFaces), std::end(kFaces), [&corners](const int* face) {
-    FacetScanRec scan;
-    for (int i = 0; i < 4; ++i) scan.corners[i] = &corners[face[i]];
-    return ClcsScanQuadVisible(scan);
-  });
+  return !std::all_of(corners, corners + 8, IsBeyondClipPlane) && ReachesView(*group, corners);
 }
 
 // ---- Checking facets ----
@@ -168,6 +192,7 @@ static bool IsCulled(const FacetRec& facet, SeenSides sides) {
 }
 
 bool ClcsFacetSurface(FacetRec& facet, bool keepRemoved, SeenSides sides) {
+  if (facet.group->flags & kGroupTransparencyPass) facet.flags |= kFacetTransparent;
   if (facet.flags & kFacetRemoved) return false;
   FacetScanRec scan;
   ClcsSetupScanFacet(facet, scan, nullptr);
@@ -194,7 +219,6 @@ void ClcsCalcSurfaces(GroupRec* group) {
   const bool rayTracing = frame.settings.rayTracing;
   const bool keepRemoved = group->flags & kGroupEdgeLines;
   FilterFacets(group, "Calculating Surfaces", [&](FacetRec& facet) {
-    if (group->flags & kGroupTransparencyPass) facet.flags |= kFacetTransparent;
     if (!ClcsFacetSurface(facet, keepRemoved, group->seenSides) && !rayTracing) return false;
     if (rayTracing || !(facet.flags & kFacetRemoved)) CountElement(facet);
     return true;

@@ -27,7 +27,6 @@ uint16_t MaterialFlags(const Surface& surface) {
 }
 
 void AddColors(ByteWriter& record, const Surface& surface) {
-  constexpr float kLineWidth = 0;
   record.Add(AttributeFlags(surface));
   AddColor(record, kWhite, kOne);  // replaced by the facets' colours
   AddColor(record, kWhite, kOne);  // all of the ambient light
@@ -38,7 +37,7 @@ void AddColors(ByteWriter& record, const Surface& surface) {
   AddColor(record, surface.reflectivity, kOne);
   AddColor(record, surface.addedColor);
   // Glazed surfaces close towards their edge with a negative power; a positive one would dissolve them.
-  record.Add(kLineWidth, surface.glazed ? -surface.edgePower : surface.edgePower);
+  record.Add(surface.lineWidth, surface.glazed ? -surface.edgePower : surface.edgePower);
   AddColor(record, kBlack, surface.edgeOpacity);
   AddColor(record, surface.diffuse, kOne);
   for (int i = 0; i < 7; ++i) record.Add(kUsual);  // strengths and falloffs

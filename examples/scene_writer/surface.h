@@ -25,6 +25,7 @@ struct Surface {
   Color reflectivity = {};
   Color addedColor = {};
   Color diffuse{255, 255, 255};
+  float lineWidth = 0;  // of points and lines, in pixels or in world units; 0: the frame's
   // Highlights and reflections stay, however clear the surface is, and the transparency colours what passes.
   // Clear glass has none.
   bool glazed = false;

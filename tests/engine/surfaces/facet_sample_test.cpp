@@ -124,7 +124,7 @@ TEST_F(FacetSampleTest, StrokesTakeTheNormalsOfTheirVertices) {
       {2, 0, 0, {{0, 0, -2}, {0, 2, 0}}, true, {0, M_SQRT1_2, -M_SQRT1_2}},
       {2, 0, kFacetPlain, {{0, 0, -2}, {0, 2, 0}}, false, {0, 0, 1}},
       {2, kGroupPolylines, 0, {{0, 0, -2}, {}}, false, {0, 0, 1}},
-      {2, solid, 0, {{0, 0, -2}, {}}, true, {1, 0, 0}},
+      {2, solid, 0, {{0, 0, -2}, {}}, true, {0, 0, -1}},  // as the side of a tube
   };
   for (const Case& c : cases) {
     VertexWithNormal vertices[2] = {{{{0, 0, 5}}, c.normals[0]}, {{{3, 0, 5}}, c.normals[1]}};

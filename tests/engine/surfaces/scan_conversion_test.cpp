@@ -295,19 +295,5 @@ TEST_F(ScanConversionTest, CoordinatesBeyondAllIntegersSaturate) {
   coverage.Draw(LooseFacet{{NAN, NAN, NAN}, {0, 10, -0.5}, {10, NAN, -0.5}}.facet);
 }
 
-TEST_F(ScanConversionTest, FacesOfABoxShowWhenTheyMeetTheView) {
-  const auto isVisible = [](double x, double z) {
-    const Point corners[4] = {{x, 0, z}, {x + 1, 0, z}, {x + 1, 1, z + 4}, {x, 1, z + 4}};
-    FacetScanRec scan;
-    for (int i = 0; i < 4; ++i) scan.corners[i] = &corners[i];
-    return ClcsScanQuadVisible(scan);
-  };
-  EXPECT_TRUE(isVisible(0, 3));
-  EXPECT_TRUE(isVisible(0, -0.5));  // partly behind the eye
-  EXPECT_FALSE(isVisible(0, -5));
-  EXPECT_FALSE(isVisible(9, 3));
-  EXPECT_FALSE(isVisible(-9, 3));
-}
-
 }  // namespace
 }  // namespace engine

@@ -8,6 +8,7 @@
 #include "engine/scene/light_record.h"
 #include "engine/scene/record_stores.h"
 #include "engine/scene/scene_services.h"
+#include "engine/surfaces/scan_conversion.h"
 #include "tests/engine/surfaces/facets_for_tests.h"
 
 namespace engine {
@@ -133,13 +134,74 @@ TEST_F(SurfacePasses, BoxesShowFromOutsideAndInside) {
   };
   const Case cases[] = {
       {{0, 0, 5}, 1, true}, {{0, 0, -5}, 1, false}, {{9, 0, 5}, 1, false},
-      {{4, 0, 5}, 1, true}, {{0, 0, 0}, 1, true},
+      {{4, 0, 5}, 1, true}, {{0, 0, 0}, 1, true},   {{-9, 0, 0}, 1, false},
   };
-  std::copy_n(std::vector<float>{-1, -1, -1, 1, 1, 1}.data(), 6, group.box);
   for (const Case& c : cases) {
+    std::fill_n(group.box, 3, float(-c.size)), std::fill_n(group.box + 3, 3, float(c.size));
     Matrix4d transform;
     MatrixTranslate4d(transform, c.center.x, c.center.y, c.center.z);
     EXPECT_EQ(ClcsGroupBoxVisible(&group, &transform), c.isVisible) << c.center.x << " " << c.center.z;
+  }
+}
+
+// Widths of points and lines stand with the facets, in samples or in world units, or with the outline.
+TEST_F(SurfacePasses, BoxesShowWhenTheirStrokesDo) {
+  std::fill_n(group.box, 6, 0.f);  // a single point
+  for (const double width : {0.5, 20.0}) {
+    for (const int place : {0, 1, 2, 3}) {
+      GroupRec points = group;
+      const bool isInWorld = place == 3;
+      const float size = float(isInWorld ? width / 10 : width);  // at a distance of 5
+      points.lineWidth = place == 0 ? size : 0;
+      points.flags |= place == 2 ? kGroupEdgeLines : isInWorld ? kGroupPolylines : 0u;
+      points.outline.line[1].width = place == 2 ? size : 0;
+      if (place == 1 || isInWorld) points.widestStroke = size;
+      for (const double column : {0.0, 49.0, 60.0, -60.0, 120.0}) {
+        Matrix4d transform;
+        MatrixTranslate4d(transform, column / 10, 0, 5);
+        EXPECT_EQ(ClcsGroupBoxVisible(&points, &transform), std::fabs(column) < 50 + width)
+            << width << ' ' << place << ' ' << column;
+      }
+    }
+  }
+}
+
+// Each sample in the outline of a cylinder shows one of its strips, however narrow they are.
+TEST_F(SurfacePasses, ClosedBodiesHaveNoSlits) {
+  constexpr int kStrips = 256;
+  for (int view = 0; view < 400; ++view) {
+    SCOPED_TRACE(view);
+    Begin(false);
+    const double turn = view % 20 * M_PI / kStrips / 10, x = view / 40 * 0.25 - 1.25;
+    std::vector<VertexRec*> rings[2];
+    for (int i = 0; i < kStrips; ++i) {
+      const double angle = turn + 2 * M_PI * i / kStrips;
+      for (const int ring : {0, 1})
+        rings[ring].push_back(AddVertex({x + std::cos(angle), ring * 4 - 2.0, 5 + std::sin(angle)}));
+    }
+    for (size_t i = 0; i < kStrips; ++i) {
+      const size_t next = (i + 1) % kStrips;
+      Add({rings[0][i], rings[0][next], rings[1][next], rings[1][i]});
+    }
+    group.seenSides = view / 20 % 2 ? SeenSides::facing : SeenSides::averted;  // the near side, the far one
+    RunPasses();
+
+    int32_t shown[100] = {};  // in the middle row
+    ForEachRecord<FacetRec>(group.facets, [&](const FacetRec& facet) {
+      FacetScanRec scan;
+      ClcsSetupScanFacet(facet, scan, &kView);
+      ClcsSetupFacetSpans(facet, scan);
+      int32_t first, last;
+      for (int32_t row = std::max(facet.firstRow, kView.top); row <= 0; ++row) {
+        if (!ClcsNextSpan(scan, row, first, last) || row < 0) continue;
+        for (int32_t column = first; column <= last; ++column) ++shown[column - kView.left];
+      }
+      return true;
+    });
+    const int32_t* end = std::find_if(std::rbegin(shown), std::rend(shown), [](int n) { return n; }).base();
+    const int32_t* begin = std::find_if(std::begin(shown), std::end(shown), [](int n) { return n; });
+    EXPECT_GE(end - begin, 20);
+    EXPECT_TRUE(std::all_of(begin, end, [](int n) { return n == 1; })) << testing::PrintToString(shown);
   }
 }
 
