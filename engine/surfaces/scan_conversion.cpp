@@ -189,11 +189,11 @@ bool ClcsFacetScanRows(const FacetScanRec& scan, uint32_t facetFlags, int32_t& f
   });
   const Rect& view = frame.settings.raster.sampleRect;
   // Edges gather rounding on their way down the rows: no facet is dropped that may still meet a column.
-  const int32_t firstColumn = ColumnAt(low.x - 2 * kColumnNoise) + 1;
+  const int32_t columnBefore = ColumnAt(low.x - 2 * kColumnNoise);
   const int32_t lastColumn = ColumnAt(high.x + kColumnNoise);
   firstRow = FirstAbove(low.y), lastRow = FloorToInt(high.y);
-  if (firstColumn < view.right && lastColumn >= view.left && firstRow < view.bottom && lastRow >= view.top &&
-      firstColumn <= lastColumn && firstRow <= lastRow)
+  if (columnBefore < view.right - 1 && lastColumn >= view.left && firstRow < view.bottom &&
+      lastRow >= view.top && columnBefore < lastColumn && firstRow <= lastRow)
     return true;
   firstRow = INT32_MAX, lastRow = INT32_MIN;
   return false;

@@ -110,6 +110,7 @@ TEST_F(CompressedPict, ShowsTheBackground) {
         EXPECT_NEAR(pixel.green, background.green, 4);
         EXPECT_NEAR(pixel.blue, background.blue, 4);
       }
+      engine::FreeAllHeaps();
       EXPECT_EQ(pixels[15 * 40 + 20].red > 200, !isEmpty);
     }
   }
