@@ -111,7 +111,7 @@ static bool IsOpaque(const ShadingSampleRec& sample) {
 
 bool RaytFilterShadowHit(RayContextRec& ray, const LightRec& light) {
   ShadingSampleRec& sample = ray.sample;
-  const GroupRec& group = *ray.hit.facet->group;
+  const GroupRec& group = *ray.hit.group;
   const float share = ShadowShare(ray, group, light);
   if (share == 0 || !(group.flags & kGroupTransparent)) {
     sample.opacity = share;

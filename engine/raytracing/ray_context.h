@@ -23,7 +23,8 @@ struct FacetPlace {
 
 struct RayHit : FacetPlace {
   FacetRec* facet = nullptr;
-  double distance = 0;  // in lengths of the ray's direction
+  const GroupRec* group = nullptr;  // the facet's; to ask that one takes longer
+  double distance = 0;              // in lengths of the ray's direction
   Point point;
 };
 

@@ -84,7 +84,7 @@ bool RaytAreaLightShadow(ShadingSampleRec& sample, const LightRec& light, Point 
   crossed.count = 0;
   crossed.last = start;
   for (; RaytTraceNearest(ray); GoOnBehindSurface(ray, target)) {
-    const GroupRec& group = *ray.hit.facet->group;
+    const GroupRec& group = *ray.hit.group;
     RaytRecordVolumeHit(light, group, crossed, ray.hit.point);
     if (!IsVolume(group) && !PassSurface(ray, light, passing)) return false;
   }

@@ -2,8 +2,8 @@
 
 #include "tests/support/ray_mesh.h"
 
-// The same rays into the same 100,000 triangles, through the engine's tree and through Embree's, one at a
-// time on one thread.
+// The same rays into the same triangles, through the engine's tree and through Embree's, one at a time on one
+// thread.
 namespace {
 
 using test_support::RayMesh;
@@ -41,7 +41,7 @@ bool EmbreeShadow(const RayMesh& mesh, const RayMesh::Ray& way) { return mesh.Is
 
 void TraceRays(benchmark::State& state, Rays (*makeRays)(),
                bool (*trace)(const RayMesh&, const RayMesh::Ray&)) {
-  RayMesh mesh;
+  RayMesh mesh(uint32_t(state.range(0)));
   mesh.scene.Prepare();
   mesh.BuildEmbree();
   const Rays rays = makeRays();
@@ -52,29 +52,30 @@ void TraceRays(benchmark::State& state, Rays (*makeRays)(),
   }
   state.SetItemsProcessed(state.iterations());
 }
-BENCHMARK_CAPTURE(TraceRays, camera, CameraRays, Nearest);
-BENCHMARK_CAPTURE(TraceRays, camera_embree, CameraRays, EmbreeNearest);
-BENCHMARK_CAPTURE(TraceRays, random, RandomRays, Nearest);
-BENCHMARK_CAPTURE(TraceRays, random_embree, RandomRays, EmbreeNearest);
-BENCHMARK_CAPTURE(TraceRays, camera_shadow, CameraRays, Shadow);
-BENCHMARK_CAPTURE(TraceRays, camera_shadow_embree, CameraRays, EmbreeShadow);
-BENCHMARK_CAPTURE(TraceRays, random_shadow, RandomRays, Shadow);
-BENCHMARK_CAPTURE(TraceRays, random_shadow_embree, RandomRays, EmbreeShadow);
+void AllSizes(benchmark::internal::Benchmark* rays) { rays->Arg(10'000)->Arg(100'000)->Arg(1'000'000); }
+BENCHMARK_CAPTURE(TraceRays, camera, CameraRays, Nearest)->Arg(100'000);
+BENCHMARK_CAPTURE(TraceRays, camera_embree, CameraRays, EmbreeNearest)->Arg(100'000);
+BENCHMARK_CAPTURE(TraceRays, random, RandomRays, Nearest)->Apply(AllSizes);
+BENCHMARK_CAPTURE(TraceRays, random_embree, RandomRays, EmbreeNearest)->Apply(AllSizes);
+BENCHMARK_CAPTURE(TraceRays, camera_shadow, CameraRays, Shadow)->Arg(100'000);
+BENCHMARK_CAPTURE(TraceRays, camera_shadow_embree, CameraRays, EmbreeShadow)->Arg(100'000);
+BENCHMARK_CAPTURE(TraceRays, random_shadow, RandomRays, Shadow)->Apply(AllSizes);
+BENCHMARK_CAPTURE(TraceRays, random_shadow_embree, RandomRays, EmbreeShadow)->Apply(AllSizes);
 
 void BuildTree(benchmark::State& state) {
-  RayMesh mesh;
+  RayMesh mesh(uint32_t(state.range(0)));
   for (auto _ : state) {
     void* mark = engine::EngineAlloc(1);
     engine::RaytBuildBsp();
     engine::EngineFreeAll(mark);
   }
 }
-BENCHMARK(BuildTree)->Unit(benchmark::kMillisecond);
+BENCHMARK(BuildTree)->Unit(benchmark::kMillisecond)->Arg(100'000)->Arg(1'000'000);
 
 void BuildTreeEmbree(benchmark::State& state) {
-  RayMesh mesh;
+  RayMesh mesh(uint32_t(state.range(0)));
   for (auto _ : state) mesh.BuildEmbree();
 }
-BENCHMARK(BuildTreeEmbree)->Unit(benchmark::kMillisecond);
+BENCHMARK(BuildTreeEmbree)->Unit(benchmark::kMillisecond)->Arg(100'000)->Arg(1'000'000);
 
 }  // namespace

@@ -10,22 +10,22 @@
 
 namespace test_support {
 
-// A wrinkled ball of 100,000 triangles around (0, 0, 10), and the same one for Embree. The vertices are
-// floats, so that both see the same facets.
+// A wrinkled ball of triangles around (0, 0, 10), and the same one for Embree. The vertices are floats, so
+// that both see the same facets.
 class RayMesh {
  public:
-  static constexpr uint32_t kRows = 200, kColumns = 250;
   static constexpr double kCenter = 10, kRadius = 3;
 
   struct Ray {
     engine::Point origin, direction;
   };
 
-  RayMesh() {
+  explicit RayMesh(uint32_t triangles = 100'000)
+      : rows(uint32_t(std::sqrt(triangles * 0.4))), columns(triangles / 2 / rows) {
     AddVertices();
-    for (uint32_t row = 0; row < kRows; ++row) {
-      for (uint32_t column = 0; column < kColumns; ++column) {
-        const uint32_t next = (column + 1) % kColumns, here = row * kColumns, below = here + kColumns;
+    for (uint32_t row = 0; row < rows; ++row) {
+      for (uint32_t column = 0; column < columns; ++column) {
+        const uint32_t next = (column + 1) % columns, here = row * columns, below = here + columns;
         AddTriangle(here + column, here + next, below + next);
         AddTriangle(here + column, below + next, below + column);
       }
@@ -105,10 +105,10 @@ class RayMesh {
   }
 
   void AddVertices() {
-    for (uint32_t row = 0; row <= kRows; ++row) {
-      for (uint32_t column = 0; column < kColumns; ++column) {
-        const double latitude = (double(row) / kRows * 0.998 + 0.001) * M_PI,
-                     longitude = 2 * M_PI * column / kColumns;
+    for (uint32_t row = 0; row <= rows; ++row) {
+      for (uint32_t column = 0; column < columns; ++column) {
+        const double latitude = (double(row) / rows * 0.998 + 0.001) * M_PI,
+                     longitude = 2 * M_PI * column / columns;
         const double radius = kRadius * (1 + 0.1 * std::sin(9 * longitude) * std::sin(11 * latitude) +
                                          0.02 * std::sin(40 * latitude + 30 * longitude));
         const float x = float(radius * std::sin(latitude) * std::cos(longitude)),
@@ -125,6 +125,7 @@ class RayMesh {
     facets.push_back(&scene.AddFacet(group, {vertices[a], vertices[b], vertices[c]}));
   }
 
+  const uint32_t rows, columns;
   engine::GroupRec& group = scene.AddGroup();
   std::vector<float> positions;
   std::vector<uint32_t> indices;

@@ -96,7 +96,7 @@ void Layout::PlanNode(uint32_t cell) {
 FacetShape ShapeOf(FacetRec& facet) {
   FacetShape shape{{}, &facet, facet.group};
   for (int i = 0; i < 4; ++i) {
-    shape.corners[i] = &facet.vertex[std::min(i, facet.VertexCount() - 1)]->InSpace();
+    shape.corners[i] = facet.vertex[std::min(i, facet.VertexCount() - 1)]->InSpace();
   }
   return shape;
 }

@@ -16,8 +16,8 @@ struct alignas(64) BspNode {
 };
 
 // All that decides whether a ray hits a facet.
-struct FacetShape {
-  const Point* corners[4];  // in camera space; triangles repeat the last one
+struct alignas(64) FacetShape {
+  Point corners[4];  // in camera space; triangles repeat the last one
   FacetRec* facet;
   const GroupRec* group;
 };

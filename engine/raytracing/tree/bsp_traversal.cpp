@@ -44,9 +44,9 @@ static Point Cross(const Point& a, const Point& b) {
 // Where the ray meets a triangle of the shape, by Cramer's rule.
 static bool MeetTriangle(const RayContextRec& ray, const FacetShape& shape, uint32_t lastVertex,
                          RayHit& hit) {
-  const Point& corner = *shape.corners[0];
-  const Point a = Difference(*shape.corners[lastVertex - 1], corner),
-              b = Difference(*shape.corners[lastVertex], corner), start = Difference(ray.origin, corner);
+  const Point& corner = shape.corners[0];
+  const Point a = Difference(shape.corners[lastVertex - 1], corner),
+              b = Difference(shape.corners[lastVertex], corner), start = Difference(ray.origin, corner);
   const Point normal = Cross(a, b), across = Cross(ray.direction, start);
   const double slope = PointDot(normal, ray.direction), inverse = 1 / slope;
   if (slope * slope <= 1e-20 * PointDot(normal, normal)) return false;
@@ -54,12 +54,12 @@ static bool MeetTriangle(const RayContextRec& ray, const FacetShape& shape, uint
   hit.distance = -PointDot(normal, start) * inverse;
   hit.u = PointDot(across, b) * inverse;
   hit.v = -PointDot(across, a) * inverse;
-  return hit.u >= -kFacetTolerance && hit.v >= -kFacetTolerance && hit.u + hit.v <= 1 + kFacetTolerance;
+  return (hit.u >= -kFacetTolerance) & (hit.v >= -kFacetTolerance) & (hit.u + hit.v <= 1 + kFacetTolerance);
 }
 
 static bool SeesSide(const RayContextRec& ray, const FacetShape& shape) {
   if (shape.group->seenSides == SeenSides::both) return true;
-  const Point &a = *shape.corners[0], &b = *shape.corners[1], &c = *shape.corners[2];
+  const Point &a = shape.corners[0], &b = shape.corners[1], &c = shape.corners[2];
   const double slope = PointDot(Cross(Difference(b, a), Difference(c, a)), ray.direction);
   return shape.group->seenSides == SeenSides::averted ? slope > 0 : slope < 0;
 }
@@ -70,9 +70,11 @@ constexpr double kLeastDistance = 1e-6;
 // Beyond `limit` is no hit.
 static bool HitFacet(const RayContextRec& ray, const FacetShape& shape, double limit, RayHit& hit) {
   if (shape.facet == ray.skipFacet || !(shape.group->flags & ray.kind)) return false;
-  if (!MeetTriangle(ray, shape, 2, hit) && !MeetTriangle(ray, shape, 3, hit)) return false;
+  if (!MeetTriangle(ray, shape, 2, hit) && !(bsp.hasQuadrangles && MeetTriangle(ray, shape, 3, hit)))
+    return false;
   if (!(hit.distance > kLeastDistance && hit.distance < limit) || !SeesSide(ray, shape)) return false;
   hit.facet = shape.facet;
+  hit.group = shape.group;
   hit.point = {ray.origin.x + hit.distance * ray.direction.x, ray.origin.y + hit.distance * ray.direction.y,
                ray.origin.z + hit.distance * ray.direction.z};
   const FacetRec* start = ray.checksNeighbors ? ray.startFacet : nullptr;
@@ -84,7 +86,7 @@ static bool HitFacet(const RayContextRec& ray, const FacetShape& shape, double l
 // Calls visit(i, shape) for the facets of a leaf that the ray may hit, in the order of the list, until it
 // returns true.
 template <class Visit>
-static bool ForEachCloseFacet(const LeafFilter& filter, const BspWalk::Leaf& leaf, Visit visit) {
+static bool ForEachCloseFacet(const LeafFilter& filter, const BspLeaf& leaf, Visit visit) {
   for (uint32_t first = 0; first < leaf.count; first += 4) {
     for (uint32_t close = filter.CloseFacets(first); close != 0; close &= close - 1) {
       const uint32_t i = first + uint32_t(__builtin_ctz(close));
@@ -94,8 +96,7 @@ static bool ForEachCloseFacet(const LeafFilter& filter, const BspWalk::Leaf& lea
   return false;
 }
 
-static Vectors DirectionOf(const BspWalk& walk) {
-  const Point direction = walk.Direction();
+static Vectors DirectionOf(const Point& direction) {
   return {FourOf(direction.x), FourOf(direction.y), FourOf(direction.z)};
 }
 
@@ -140,18 +141,20 @@ static int RankOf(const GroupRec& group, const InsideList& inside) {
   return group.flags & kGroupTransparent ? 1 : 2;
 }
 
-[[gnu::flatten]] bool RaytTraceNearest(RayContextRec& ray) {
+template <class BoxTests>
+static bool TraceNearest(RayContextRec& ray) {
   constexpr double kSameDistance = 1e-6;  // the share by which distances may differ
   const InsideList& inside = ray.sample.insideList;
   CrossedSurfaces crossed;
   double near = ray.length, far = ray.length;
   int rank = 0;
   ray.hit.facet = nullptr;
-  BspWalk walk(ray);
-  const Vectors direction = DirectionOf(walk);
-  walk.Run([&](const BspWalk::Leaf& leaf) {
+  BspWalk<BoxTests> walk(ray);
+  const Vectors direction = DirectionOf(walk.Direction());
+  walk.Run([&](const BspLeaf& leaf) {
+    const LeafFilter filter(leaf, walk.PointAt(leaf.entry), direction);
     uint32_t found = 0;
-    ForEachCloseFacet(LeafFilter(walk, leaf, direction), leaf, [&](uint32_t i, const FacetShape& shape) {
+    ForEachCloseFacet(filter, leaf, [&](uint32_t i, const FacetShape& shape) {
       RayHit hit;
       if (shape.facet == ray.hit.facet || !HitFacet(ray, shape, far, hit)) return false;
       const bool isNearer = hit.distance < near;
@@ -188,26 +191,49 @@ bool DimLight(Color3& light, float opacity, const Color3& transmission) {
   return LargestPart(light) >= 0.003f;
 }
 
-[[gnu::flatten]] bool RaytTraceShadow(RayContextRec& ray, const LightRec& light, Color3& passing) {
+template <class BoxTests>
+static bool TraceShadow(RayContextRec& ray, const LightRec& light, Color3& passing) {
   // A hit on the border of two leaves is found in both, but dims the light once.
   std::array<const FacetRec*, 8> crossed = {};
   uint32_t crossedCount = 0;
-  BspWalk walk(ray);
-  const Vectors direction = DirectionOf(walk);
-  return walk.Run([&](const BspWalk::Leaf& leaf) {
-    return ForEachCloseFacet(LeafFilter(walk, leaf, direction), leaf,
-                             [&](uint32_t i, const FacetShape& shape) {
-                               RayHit hit;
-                               if (!HitFacet(ray, shape, ray.length, hit)) return false;
-                               if (std::ranges::count(crossed, shape.facet) > 0) return false;
-                               crossed[crossedCount++ % crossed.size()] = shape.facet;
-                               ray.hit = hit;
-                               // Traces no ray that could change the leaf's list meanwhile.
-                               if (PassSurface(ray, light, passing)) return false;
-                               std::swap(leaf.facets[0], leaf.facets[i]);
-                               return true;
-                             });
+  BspWalk<BoxTests> walk(ray);
+  const Vectors direction = DirectionOf(walk.Direction());
+  return walk.Run([&](const BspLeaf& leaf) {
+    const LeafFilter filter(leaf, walk.PointAt(leaf.entry), direction);
+    return ForEachCloseFacet(filter, leaf, [&](uint32_t i, const FacetShape& shape) {
+      RayHit hit;
+      if (!HitFacet(ray, shape, ray.length, hit)) return false;
+      if (std::ranges::count(crossed, shape.facet) > 0) return false;
+      crossed[crossedCount++ % crossed.size()] = shape.facet;
+      ray.hit = hit;
+      // Traces no ray that could change the leaf's list meanwhile.
+      if (PassSurface(ray, light, passing)) return false;
+      std::swap(leaf.facets[0], leaf.facets[i]);
+      return true;
+    });
   });
+}
+
+// ---- What this processor can do ----
+
+[[gnu::target("avx2"), gnu::flatten]] static bool TraceNearestWide(RayContextRec& ray) {
+  return TraceNearest<EightAtOnce>(ray);
+}
+[[gnu::target("avx2"), gnu::flatten]] static bool TraceShadowWide(RayContextRec& ray, const LightRec& light,
+                                                                  Color3& passing) {
+  return TraceShadow<EightAtOnce>(ray, light, passing);
+}
+[[gnu::flatten]] static bool TraceNearestPlain(RayContextRec& ray) { return TraceNearest<FourAndFour>(ray); }
+[[gnu::flatten]] static bool TraceShadowPlain(RayContextRec& ray, const LightRec& light, Color3& passing) {
+  return TraceShadow<FourAndFour>(ray, light, passing);
+}
+
+static const bool isWide = __builtin_cpu_supports("avx2");
+
+bool RaytTraceNearest(RayContextRec& ray) { return isWide ? TraceNearestWide(ray) : TraceNearestPlain(ray); }
+
+bool RaytTraceShadow(RayContextRec& ray, const LightRec& light, Color3& passing) {
+  return isWide ? TraceShadowWide(ray, light, passing) : TraceShadowPlain(ray, light, passing);
 }
 
 }  // namespace engine

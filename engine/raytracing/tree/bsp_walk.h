@@ -1,27 +1,27 @@
 #pragma once
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
-#include <utility>
 
-#include "engine/raytracing/tree/bsp_nodes.h"
+#include "engine/raytracing/tree/box_tests.h"
 #include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/runtime/error_state.h"
-#include "engine/runtime/four_floats.h"
 
 namespace engine {
+
+struct BspLeaf {
+  uint32_t* facets;
+  uint32_t count;
+  float entry, exit;  // the ray's way through it
+};
 
 // Takes a ray through the leaves that it meets, the nearest first. What waits for its turn is the walk's own,
 // so that another ray may start in the middle. Distances are measured from where the ray enters the scene,
 // along the longest coordinate of its direction.
+template <class BoxTests>
 class BspWalk {
  public:
-  struct Leaf {
-    uint32_t* facets;
-    uint32_t count;
-    float entry, exit;  // the ray's way through it
-  };
-
   explicit BspWalk(const RayContextRec& ray) : ray(ray) {
     const Point &origin = ray.origin, &direction = ray.direction;
     const Point inverse{1 / direction.x, 1 / direction.y, 1 / direction.z};
@@ -33,10 +33,17 @@ class BspWalk {
         bsp.nodes && RaytClipRayToBox(origin, direction, bsp.box.minimum, bsp.box.maximum, sceneEntry, exit);
 
     const Point start = PointAt(0);
-    SetPlanes(0, start.x, inverse.x);
-    SetPlanes(1, start.y, inverse.y);
-    SetPlanes(2, start.z, inverse.z);
+    meetsScene &=
+        std::isfinite(start.x + start.y + start.z);  // else it would meet all boxes, even unused ones
+    planes.SetAxis(0, start.x, inverse.x * scale);
+    planes.SetAxis(1, start.y, inverse.y * scale);
+    planes.SetAxis(2, start.z, inverse.z * scale);
     SetLimit(exit);
+  }
+
+  // What lies farther away, in lengths of the ray's direction, is no longer met.
+  void SetLimit(double distance) {
+    planes.limit = float((distance - sceneEntry) * scale) * (1 + kBspRounding);
   }
 
   Point PointAt(float distance) const {
@@ -49,100 +56,87 @@ class BspWalk {
     return {ray.direction.x * inverseScale, ray.direction.y * inverseScale, ray.direction.z * inverseScale};
   }
 
-  // What lies farther away, in lengths of the ray's direction, is no longer met.
-  void SetLimit(double distance) { limit = float((distance - sceneEntry) * scale) * (1 + kBspRounding); }
-
   // Until visit(leaf) returns true. Any sample can take millions of rays, so each begins with the host's
   // turn. Once the run stops, rays meet nothing, and whoever sends them comes to an end soon.
   template <class Visit>
   bool Run(Visit visit) {
-    Part waiting[kBspDepth * (BspNode::kParts - 1) + 1];
-    Part* top = waiting;
-    Part next;
+    uint64_t waiting[kBspDepth * (BspNode::kParts - 1) + 1];
+    uint64_t* top = waiting;
     if (!meetsScene || !CheckHostCallback()) return false;
     for (uint32_t node = 0;;) {
+      uint64_t next;
       if (!MeetNode(node, top, next) && !TakeWaiting(waiting, top, next)) return false;
       for (;;) {
-        const BspNode& parent = bsp.nodes[next.place / BspNode::kParts];
-        const uint32_t i = next.place % BspNode::kParts;
-        node = parent.content[i];
-        if (parent.facetCount[i] == 0) break;
-        if (visit(Leaf{bsp.lists + node, parent.facetCount[i], next.entry, next.exit})) return true;
+        const BspNode& parent = bsp.nodes[uint32_t(next) / BspNode::kParts];
+        const uint32_t part = uint32_t(next) % BspNode::kParts;
+        node = parent.content[part];
+        if (parent.facetCount[part] == 0) break;
+        const BspLeaf leaf{bsp.lists + node, parent.facetCount[part],
+                           std::bit_cast<float>(uint32_t(next >> 32)), ExitOf(parent, part)};
+        if (visit(leaf)) return true;
         if (!TakeWaiting(waiting, top, next)) return false;
       }
     }
   }
 
  private:
-  struct Part {
-    uint32_t place;  // among the parts of all nodes
-    float entry, exit;
-  };
-
-  // The ray starts a little later for the planes where it enters, and a little earlier for those where it
-  // leaves. With the margin around all boxes that covers every rounding.
-  void SetPlanes(uint32_t axis, double start, double slope) {
-    constexpr double kSteepest = 1e30;
-    slope = std::max(-kSteepest, std::min(kSteepest, slope * scale));
-    const double margin = std::copysign(start * kBspRounding, slope);
-    nearStart[axis] = FourOf(start + margin);
-    farStart[axis] = FourOf(start - margin);
-    slopes[axis] = FourOf(slope);
-    nearRow[axis] = axis + std::signbit(slope) * 3;
+  float ExitOf(const BspNode& node, uint32_t part) const {
+    const auto wayTo = [&](uint32_t axis) {
+      return (node.bounds[planes.farRow[axis]][part] - planes.farStart[axis]) * planes.slopes[axis];
+    };
+    return std::min({wayTo(0), wayTo(1), wayTo(2)});
   }
 
-  uint32_t MeetHalf(const BspNode& node, uint32_t half, float* entry, float* exit) const {
-    const auto nearPlane = [&](uint32_t axis) -> Floats {
-      return (_mm_load_ps(node.bounds[nearRow[axis]] + half) - nearStart[axis]) * slopes[axis];
-    };
-    const auto farPlane = [&](uint32_t axis) -> Floats {
-      return (_mm_load_ps(node.bounds[2 * axis + 3 - nearRow[axis]] + half) - farStart[axis]) * slopes[axis];
-    };
-    const Floats first =
-        _mm_max_ps(_mm_max_ps(nearPlane(0), nearPlane(1)), _mm_max_ps(nearPlane(2), Floats{}));
-    const Floats last =
-        _mm_min_ps(_mm_min_ps(farPlane(0), farPlane(1)), _mm_min_ps(farPlane(2), _mm_set1_ps(limit)));
-    _mm_store_ps(entry + half, first);
-    _mm_store_ps(exit + half, last);
-    return uint32_t(_mm_movemask_ps(_mm_cmple_ps(first, last))) << half;
-  }
-
-  // The nearest part goes into `next`, the others wait with the nearest on top.
-  bool MeetNode(uint32_t number, Part*& top, Part& next) const {
+  // A part that waits is its entry, whose bits are in order since it isn't negative, and its place among the
+  // parts of all nodes. The nearest part goes into `next`, the others wait with the nearest on top.
+  bool MeetNode(uint32_t number, uint64_t*& top, uint64_t& next) const {
     const BspNode& node = bsp.nodes[number];
-    alignas(16) float entry[BspNode::kParts], exit[BspNode::kParts];
-    uint32_t met = MeetHalf(node, 0, entry, exit) | MeetHalf(node, 4, entry, exit);
+    alignas(32) float entry[BspNode::kParts];
+    uint32_t met = BoxTests::MeetParts(planes, node, entry);
     if (met == 0) return false;
     const auto takePart = [&] {
-      const auto i = uint32_t(__builtin_ctz(met));
+      const auto i = uint32_t(std::countr_zero(met));
       met &= met - 1;
-      return Part{number * BspNode::kParts + i, entry[i], exit[i]};
+      Prefetch(node, i);
+      return uint64_t{std::bit_cast<uint32_t>(entry[i])} << 32 | (number * BspNode::kParts + i);
     };
     next = takePart();
-    for (Part* const bottom = top; met != 0;) {
-      Part part = takePart();
-      if (part.entry < next.entry) std::swap(part, next);
-      Part* place = top++;
-      for (; place > bottom && place[-1].entry < part.entry; --place) *place = place[-1];
-      *place = part;
+    // Branches that depend on how near the parts are would cost more than comparisons that are not needed.
+    for (uint64_t* const bottom = top; met != 0; ++top) {
+      uint64_t part = takePart();
+      const auto swapIf = [&part](bool isSwapped, uint64_t& other) {
+        const uint64_t kept = isSwapped ? part : other;
+        part = isSwapped ? other : part;
+        other = kept;
+      };
+      swapIf(part >> 32 < next >> 32, next);
+      const uint64_t partEntry = part >> 32;
+      for (uint64_t* place = bottom; place < top; ++place) swapIf(*place >> 32 < partEntry, *place);
+      *top = part;
     }
     return true;
   }
 
-  bool TakeWaiting(const Part* bottom, Part*& top, Part& next) const {
+  // What a part leads to is on its way while the others are put in order.
+  static void Prefetch(const BspNode& node, uint32_t part) {
+    if (node.facetCount[part] != 0) return __builtin_prefetch(bsp.lists + node.content[part]);
+    const char* content = reinterpret_cast<const char*>(bsp.nodes + node.content[part]);
+    for (int line = 0; line < 4; ++line) __builtin_prefetch(content + 64 * line);
+  }
+
+  bool TakeWaiting(const uint64_t* bottom, uint64_t*& top, uint64_t& next) const {
+    const uint64_t beyond = (uint64_t{std::bit_cast<uint32_t>(std::max(planes.limit, 0.0f))} + 1) << 32;
     while (top > bottom) {
       next = *--top;
-      if (next.entry <= limit) return true;
+      if (next < beyond) return true;
     }
     return false;
   }
 
   const RayContextRec& ray;
+  RayPlanes planes;
   double sceneEntry = 0, scale, inverseScale;
-  float limit = 0;
   bool meetsScene;
-  Floats nearStart[3], farStart[3], slopes[3];
-  uint32_t nearRow[3];  // of a node's bounds
 };
 
 }  // namespace engine

@@ -38,8 +38,11 @@ SpaceBox BoxOfFacet(const FacetRec& facet) {
 // A triangle that planes may cut: each of the six sides of a box adds a corner at most.
 struct Polygon {
   static constexpr int kMostCorners = 9;
-  Point corners[kMostCorners];
+  union {
+    Point corners[kMostCorners];  // to clear them would take as long as a cut
+  };
   int count = 0;
+  Polygon() {}
 };
 
 // Leaves what lies beyond the limit, or before it when the side is -1.
@@ -67,6 +70,7 @@ static void Cut(const Polygon& polygon, double Point::*axis, double limit, doubl
 }
 
 SpaceBox PartOfFacet(const FacetRec& facet, const SpaceBox& facetBox, const SpaceBox& cell) {
+  if (cell.Holds(facetBox)) return facetBox;
   SpaceBox part;
   Polygon polygons[2];
   for (int last = 2; last < facet.VertexCount(); ++last) {

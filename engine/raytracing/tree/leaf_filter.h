@@ -21,11 +21,8 @@ inline Vectors Cross(const Vectors& a, const Vectors& b) {
 // the leaf: so close, single precision overlooks none.
 class LeafFilter {
  public:
-  LeafFilter(const BspWalk& walk, const BspWalk::Leaf& leaf, const Vectors& direction)
-      : leaf(leaf),
-        direction(direction),
-        start(walk.PointAt(leaf.entry)),
-        length(FourOf(leaf.exit - leaf.entry)) {}
+  LeafFilter(const BspLeaf& leaf, const Point& start, const Vectors& direction)
+      : leaf(leaf), direction(direction), start(start), length(FourOf(leaf.exit - leaf.entry)) {}
 
   // A bit for each of the four from `first` on.
   uint32_t CloseFacets(uint32_t first) const {
@@ -41,8 +38,8 @@ class LeafFilter {
   static constexpr Floats kSign = {-0.0f, -0.0f, -0.0f, -0.0f};
 
   Vectors Corners(const FacetShape* const (&shapes)[4], int corner) const {
-    const Point &p0 = *shapes[0]->corners[corner], &p1 = *shapes[1]->corners[corner],
-                &p2 = *shapes[2]->corners[corner], &p3 = *shapes[3]->corners[corner];
+    const Point &p0 = shapes[0]->corners[corner], &p1 = shapes[1]->corners[corner],
+                &p2 = shapes[2]->corners[corner], &p3 = shapes[3]->corners[corner];
     const auto fromStart = [&](double Point::*axis) -> Floats {
       const __m128d origin = _mm_set1_pd(start.*axis);
       return _mm_movelh_ps(_mm_cvtpd_ps(_mm_set_pd(p1.*axis, p0.*axis) - origin),
@@ -73,7 +70,7 @@ class LeafFilter {
     return uint32_t(_mm_movemask_ps(Floats(isClose)));
   }
 
-  const BspWalk::Leaf& leaf;
+  const BspLeaf& leaf;
   const Vectors& direction;
   const Point start;
   const Floats length;

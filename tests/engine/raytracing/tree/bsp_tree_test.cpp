@@ -179,6 +179,24 @@ TEST(BspTree, HasNoGapsBetweenFacetsOfAPlane) {
   EXPECT_FALSE(ray.Trace({1, 1, 0}, {0, 0, -1}));
 }
 
+TEST(BspTree, EndsWhateverTheNumbers) {
+  constexpr double kStrange[] = {0, 1, 1e300, INFINITY, -INFINITY, NAN};
+  RayScene scene;
+  GroupRec& group = scene.AddGroup();
+  std::mt19937 random(1);
+  const auto any = [&] { return kStrange[random() % std::size(kStrange)]; };
+  for (int i = 0; i < 100; ++i) AddSquare(group, 1, 1 + i % 50);
+  for (int i = 0; i < 20; ++i) scene.AddFacet(group, {{any(), any(), any()}, {any(), 0, 1}, {0, any(), 1}});
+  for (const bool isStrange : {true, false}) {
+    if (!isStrange) rayTracedBounds = {{-1, -1, 1}, {1, 1, 50}};
+    scene.Prepare();
+    ASSERT_FALSE(errors.AbortFlag);
+    for (int i = 0; i < 5000; ++i) TracedRay().Trace({any(), any(), any()}, {any(), any(), any()});
+    EXPECT_FALSE(TracedRay().Trace({NAN, NAN, NAN}, {0, 0, 1}));
+  }
+  EXPECT_TRUE(TracedRay().Trace({0.1, 0.2, 0}, {0, 0, 1}));
+}
+
 // ---- What rays see ----
 
 TEST(BspTree, ShowsRaysTheSidesAndGroupsThatTheyMaySee) {
