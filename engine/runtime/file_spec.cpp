@@ -28,7 +28,9 @@ struct FileLayer {
   std::string engineFolder, tempFolder;
   std::map<std::string, std::string> standIns;  // refused path -> the file made for it in the engine folder
   uint32_t temporaryNames = 0;                  // given so far
-  std::set<std::string> foundPaths;             // that FileSpecs point to
+  // That FileSpecs point to. No heap may refuse them room: a new file has to be found again when it is
+  // closed.
+  std::set<std::string> foundPaths;
 };
 FileLayer layer;
 

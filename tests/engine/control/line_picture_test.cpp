@@ -6,15 +6,10 @@
 #include <random>
 #include <vector>
 
-#include "examples/scene_writer/control_file.h"
 #include "examples/shapes.h"
-#include "tests/support/engine_run.h"
-#include "tests/support/picture.h"
+#include "tests/engine/control/picture_of.h"
 
 namespace {
-
-using namespace scene_writer;
-using test_support::Picture;
 
 constexpr int kSide = 120;
 constexpr double kScale = 100;
@@ -28,7 +23,7 @@ struct Part {
   uint32_t info = kPlainGroup;
 };
 
-class LinePictures : public testing::Test {
+class LinePictures : public PictureOf {
  protected:
   LinePictures() {
     frame.settings.width = frame.settings.height = kSide;
@@ -40,29 +35,17 @@ class LinePictures : public testing::Test {
   }
 
   Picture Render(const std::vector<Part>& parts, std::optional<Box> box = std::nullopt) {
-    GeometryFile geometry;
+    geometry = GeometryFile();
     frame.groups.clear();
     for (const Part& part : parts) {
-      frame.groups.push_back({.geometry = "parts.geo",
-                              .box = box.value_or(BoxOf(part.mesh)),
-                              .formOffset = geometry.Add(part.mesh),
-                              .info = part.info,
-                              .surface = part.surface,
-                              .outline = part.outline});
+      Add(part.mesh, part.surface);
+      Group& group = frame.groups.back();
+      group.box = box.value_or(group.box);
+      group.info = part.info;
+      group.outline = part.outline;
     }
-    const test_support::TemporaryFolder folder;
-    folder.Write("parts.geo", geometry.Content());
-    ControlFile job;
-    job.pictures = Pictures::png;
-    job.Init({.output = "out"});
-    job.Main("out", frame);
-    job.Quit();
-    const test_support::EngineRun run = RunEngine(folder, job.Compose());
-    EXPECT_EQ(run.error, "") << run.message;
-    return test_support::ReadPng(folder / "out");
+    return PictureOf::Render();
   }
-
-  Frame frame;
 };
 
 int CountLinePixels(const Picture& picture) {
