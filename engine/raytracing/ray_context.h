@@ -28,8 +28,7 @@ struct RayHit : FacetPlace {
   Point point;
 };
 
-// A ray, and the sample that shades what it hits.
-struct RayContextRec {
+struct Ray {
   Point origin;
   Point direction;
   double length = 0;  // how far it goes, in lengths of the direction
@@ -37,8 +36,11 @@ struct RayContextRec {
   const FacetRec* startFacet = nullptr;
   const FacetRec* skipFacet = nullptr;  // never hit
   bool checksNeighbors = false;         // smooth neighbours of the start facet are not hit either
-  RayHit hit;
+};
 
+// A ray, and the sample that shades what it hits.
+struct RayContextRec : Ray {
+  RayHit hit;
   ShadingSampleRec sample;
   MaterialRec material;  // the sample's working copy
 };

@@ -30,9 +30,18 @@ struct RayPlanes {
     nearRow[axis] = axis + std::signbit(slope) * 3;
     farRow[axis] = 2 * axis + 3 - nearRow[axis];
   }
+
+  float ExitOf(const BspNode& node, uint32_t part) const {
+    const auto wayTo = [&](uint32_t axis) {
+      return (node.bounds[farRow[axis]][part] - farStart[axis]) * slopes[axis];
+    };
+    return std::min({wayTo(0), wayTo(1), wayTo(2)});
+  }
 };
 
 struct FourAndFour {
+  using Planes = RayPlanes;
+
   // A bit for each part, and where the ray enters it.
   static uint32_t MeetParts(const RayPlanes& ray, const BspNode& node, float* entry) {
     return MeetFourParts(ray, node, 0, entry) | MeetFourParts(ray, node, 4, entry) << 4;
@@ -54,6 +63,8 @@ struct FourAndFour {
 };
 
 struct EightAtOnce {
+  using Planes = RayPlanes;
+
   [[gnu::target("avx2")]] static inline uint32_t MeetParts(const RayPlanes& ray, const BspNode& node,
                                                            float* entry) {
     __m256 in = _mm256_setzero_ps(), out = _mm256_set1_ps(ray.limit);

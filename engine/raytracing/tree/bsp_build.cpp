@@ -99,10 +99,9 @@ struct Split {
 // Just beside the facets, where they leave more than a quarter of the cell empty.
 bool CutEmptySpace(CellTree& tree, const BspCell& leaf, Split& split) {
   SpaceBox used;
-  uint32_t i = leaf.facets.first;
-  for (uint32_t count = 0; count < leaf.facets.count; i = tree.references[i].next) {
-    used.Include(tree.facets[tree.references[i].facet].box);
-    if (++count > 1 && used.Holds(leaf.box.minimum) && used.Holds(leaf.box.maximum)) return false;
+  for (uint32_t i = 0; i < leaf.facets.count; ++i) {
+    used.Include(tree.facetBoxes[tree.lists[leaf.facets.first + i]]);
+    if (i > 0 && used.Holds(leaf.box)) return false;
   }
   for (const auto axis : kCoordinates) {
     const double low = leaf.box.minimum.*axis, high = leaf.box.maximum.*axis;
@@ -128,8 +127,8 @@ double ChoosePosition(CellTree& tree, const BspCell& leaf, double Point::*axis) 
 
   const double width = size.*axis / kBins;
   uint32_t bins[kBins] = {}, counted = 0;
-  tree.ForEachFacet(leaf.facets, [&](const FacetPart& facet, uint32_t) {
-    const double bin = (facet.box.maximum.*axis - low) / width;
+  tree.ForEachFacet(leaf.facets, [&](uint32_t facet) {
+    const double bin = (tree.facetBoxes[facet].maximum.*axis - low) / width;
     if (!(bin > 0 && bin < kBins)) return;
     ++bins[uint32_t(bin)];
     ++counted;
@@ -157,9 +156,8 @@ class Builder {
   bool ShouldSplit(const BspCell& leaf) const;
   bool SplitLeaf(uint32_t number, SplitQueue& queue);
   bool SplitAll(SplitOrder order);
-  void DivideFacets(const BspCell& leaf, const Split& split, FacetList (&lists)[2]);
-  void Move(uint32_t reference, FacetList& list);
-  bool HasRoom(uint32_t addedReferences);
+  void DivideFacets(const BspCell& leaf, const Split& split, FacetList (&parts)[2]);
+  bool HasRoom(uint32_t added);
 
   CellTree tree;
   ProgressMeter meter;
@@ -182,34 +180,34 @@ bool Builder::ShouldSplit(const BspCell& leaf) const {
   return oldLow == 0 || oldHigh == 0 || oldLow != oldHigh || oldLow != low;
 }
 
-void Builder::Move(uint32_t reference, FacetList& list) {
-  (list.count > 0 ? tree.references[list.last].next : list.first) = reference;
-  list.last = reference;
-  ++list.count;
-}
-
-void Builder::DivideFacets(const BspCell& leaf, const Split& split, FacetList (&lists)[2]) {
-  tree.ForEachFacet(leaf.facets, [&](const FacetPart& facet, uint32_t reference) {
-    bool isLow = facet.box.minimum.*split.axis <= split.position,
-         isHigh = facet.box.maximum.*split.axis >= split.position;
-    if (isLow && isHigh && !leaf.box.Holds(facet.box)) {
-      const SpaceBox part = PartOfFacet(*facet.facet, facet.box, leaf.box);
+// The part below the plane stays where the list was, the other one goes to the end of all lists.
+void Builder::DivideFacets(const BspCell& leaf, const Split& split, FacetList (&parts)[2]) {
+  const uint32_t start = leaf.facets.first, highStart = tree.lists.Count();
+  uint32_t low = start, high = highStart;
+  tree.ForEachFacet(leaf.facets, [&](uint32_t facet) {
+    const SpaceBox& box = tree.facetBoxes[facet];
+    bool isLow = box.minimum.*split.axis <= split.position,
+         isHigh = box.maximum.*split.axis >= split.position;
+    if (isLow && isHigh && !leaf.box.Holds(box)) {
+      const SpaceBox part = PartOfFacet(bsp.shapes[facet], box, leaf.box);
       isLow = part.IsEmpty() || part.minimum.*split.axis <= split.position;
       isHigh = part.IsEmpty() || part.maximum.*split.axis >= split.position;
     }
-    if (isLow && isHigh) {
-      Move(tree.references.Append({tree.references[reference].facet, kNone}), lists[1]);
-    }
-    Move(reference, lists[isLow ? 0 : 1]);
+    tree.lists[low] = tree.lists[high] = facet;
+    low += isLow;
+    high += isHigh || !isLow;
   });
+  parts[0] = {start, low - start};
+  parts[1] = {highStart, high - highStart};
+  tree.lists.SetCount(high);
+  tree.listed += parts[0].count + parts[1].count - leaf.facets.count;
 }
 
 // For two children, and for the finished tree after them.
-bool Builder::HasRoom(uint32_t addedReferences) {
+bool Builder::HasRoom(uint32_t added) {
   const uint64_t leafCount = tree.cells.Count() / 2 + 1;
-  return tree.cells.MakeRoom(2) && tree.references.MakeRoom(addedReferences) &&
-         LayoutSize(tree.facets.Count(), leafCount + 1, tree.references.Count() + addedReferences) <=
-             HeapFreeBudget();
+  return tree.cells.MakeRoom(2) && tree.lists.MakeRoom(added) &&
+         LayoutSize(leafCount + 1, tree.listed + added) <= HeapFreeBudget();
 }
 
 bool Builder::SplitLeaf(uint32_t number, SplitQueue& queue) {
@@ -242,14 +240,13 @@ bool Builder::SplitLeaf(uint32_t number, SplitQueue& queue) {
 
 // False when references or memory run out before all is split.
 bool Builder::SplitAll(SplitOrder order) {
-  const uint32_t facetCount = tree.facets.Count();
+  const uint32_t facetCount = tree.facetBoxes.Count();
   tree.Restart();
   SplitQueue queue(tree.cells, order);
   for (uint32_t leaf = 0; leaf != kNone; leaf = queue.Pop()) {
-    const uint64_t references = tree.references.Count();
-    if (references > kReferencesPerFacet * facetCount) return false;
+    if (tree.listed > kReferencesPerFacet * facetCount) return false;
     if (ShouldSplit(tree.cells[leaf]) && !SplitLeaf(leaf, queue)) return false;
-    meter.done = (references - facetCount) * 100 / facetCount;
+    meter.done = (tree.listed - facetCount) * 100 / facetCount;
     if (!ProgressMeterAdd(meter, 0) || !CheckHostCallback()) return true;
   }
   return true;
@@ -265,27 +262,39 @@ void ForEachTraceableFacet(Visit visit) {
   }
 }
 
+FacetShape ShapeOf(FacetRec& facet) {
+  const int count = facet.VertexCount();
+  FacetShape shape{{}, &facet, facet.group, uint32_t(count)};
+  for (int i = 0; i < 4; ++i) shape.corners[i] = facet.vertex[std::min(i, count - 1)]->InSpace();
+  return shape;
+}
+
 void Builder::CollectFacets(uint32_t count) {
   const uint32_t step = std::max(count / 100, 1u);
   ForEachTraceableFacet([&](FacetRec& facet) {
-    const uint32_t number = tree.facets.Append({BoxOfFacet(facet), &facet});
+    const uint32_t number = tree.facetBoxes.Append({});
+    bsp.shapes[number] = ShapeOf(facet);
+    for (const Point& corner : bsp.shapes[number].corners) tree.facetBoxes[number].Include(corner);
+    bsp.hasQuadrangles |= facet.VertexCount() > 3;
     return (number + 1) % step != 0 || ProgressMeterAdd(meter, 1);
   });
 }
 
 // To grow step by step takes longer than the splitting itself.
 void Builder::ReserveUsualRoom(uint64_t facetCount) {
-  const uint64_t references = facetCount * 6, cells = facetCount * 3;
-  if (references * sizeof(FacetReference) + cells * sizeof(BspCell) > HeapFreeBudget() / 2) return;
-  tree.references.Reserve(references);
+  const uint64_t listed = facetCount * 20, cells = facetCount * 3;
+  if (listed * sizeof(uint32_t) + cells * sizeof(BspCell) > HeapFreeBudget() / 2) return;
+  tree.lists.Reserve(listed);
   tree.cells.Reserve(cells);
 }
 
 // The order of splitting shows only when not all can be split: then the crowded places come first. Until that
 // happens the order is one that keeps the data of neighbours in the processor's cache.
 void Builder::Build(uint32_t facetCount) {
-  if (!tree.facets.Reserve(facetCount) || !tree.references.Reserve(facetCount) || !tree.cells.Reserve(1)) {
-    return RaytReportNoMemory(facetCount * (sizeof(FacetPart) + sizeof(FacetReference)));
+  bsp.shapes = AllocAligned<FacetShape>(facetCount);
+  if (!bsp.shapes) return;
+  if (!tree.facetBoxes.Reserve(facetCount) || !tree.lists.Reserve(facetCount) || !tree.cells.Reserve(1)) {
+    return RaytReportNoMemory(facetCount * (sizeof(SpaceBox) + sizeof(uint32_t)));
   }
   ReserveUsualRoom(facetCount);
   ProgressMeterBegin(meter, "Building BSP", "", 1000, 1000);

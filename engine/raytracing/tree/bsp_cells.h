@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/tree/bsp_nodes.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"
@@ -38,6 +39,8 @@ class GrowingArray {
     items[count] = item;
     return uint32_t(count++);
   }
+  // For items that were written behind the last one.
+  void SetCount(uint64_t wanted) { count = wanted; }
   void Clear() { count = 0; }
   Item& operator[](uint32_t i) { return items[i]; }
   const Item& operator[](uint32_t i) const { return items[i]; }
@@ -48,20 +51,9 @@ class GrowingArray {
   uint64_t count = 0, capacity = 0;
 };
 
-struct FacetPart {
-  SpaceBox box;
-  FacetRec* facet;
-  uint32_t shape = kNone;  // its number in the finished tree
-};
-
-// The lists of all cells share one array, so that a split moves facets without copying their entries.
-struct FacetReference {
-  uint32_t facet;
-  uint32_t next;
-};
-
+// A part of the array that the lists of all cells share.
 struct FacetList {
-  uint32_t first = kNone, last = kNone, count = 0;
+  uint32_t first = 0, count = 0;
 };
 
 struct BspCell {
@@ -76,32 +68,44 @@ struct BspCell {
 };
 
 struct CellTree {
-  GrowingArray<FacetPart> facets;
-  GrowingArray<FacetReference> references;
+  GrowingArray<SpaceBox> facetBoxes;  // in the order of the tree's shapes
+  GrowingArray<uint32_t> lists;       // of the facets in all cells, each in the order of the scene
   GrowingArray<BspCell> cells;
+  uint64_t listed = 0;  // facets in the lists of all leaves
 
   // All facets in a single cell.
   void Restart() {
-    references.Clear();
+    lists.Clear();
     cells.Clear();
-    for (uint32_t i = 0; i < facets.Count(); ++i) references.Append({i, i + 1});
-    cells.Append({.box = bsp.box, .facets = {0, facets.Count() - 1, facets.Count()}});
+    listed = facetBoxes.Count();
+    for (uint32_t i = 0; i < listed; ++i) lists.Append(i);
+    cells.Append({.box = bsp.box, .facets = {0, facetBoxes.Count()}});
   }
 
   // The host gets its turn on the way, since the first cells hold all facets of the scene.
   template <class Visit>
   void ForEachFacet(const FacetList& list, Visit visit) {
-    for (uint32_t i = list.first, left = list.count; left > 0; --left) {
-      CheckHostCallback();
-      const FacetReference reference = references[i];
-      visit(facets[reference.facet], i);
-      i = reference.next;
+    for (uint32_t i = 0; i < list.count; ++i) {
+      if (i % 1024 == 0) CheckHostCallback();
+      visit(lists[list.first + i]);
     }
   }
 };
 
+// The heap frees it with the frame.
+template <class Item>
+Item* AllocAligned(uint64_t count) {
+  const uint64_t size = count * sizeof(Item) + alignof(Item);
+  void* block = size > HeapFreeBudget() ? nullptr : EngineAlloc(size);
+  if (!block) {
+    RaytReportNoMemory(size);
+    return nullptr;
+  }
+  return reinterpret_cast<Item*>((uintptr_t(block) + alignof(Item) - 1) / alignof(Item) * alignof(Item));
+}
+
 // Puts the finished tree where rays find it.
 void LayOutBsp(CellTree& tree);
-uint64_t LayoutSize(uint64_t facetCount, uint64_t leafCount, uint64_t referenceCount);  // at most
+uint64_t LayoutSize(uint64_t leafCount, uint64_t listed);  // at most
 
 }  // namespace engine

@@ -22,10 +22,12 @@ class Layout {
   Parts PartsOf(uint32_t cell) const;
   void PlanNode(uint32_t cell);
   uint32_t AddList(const FacetList& facets);
+  void MoveShapes();
   void FillNode(const Parts& parts, BspNode& node);
 
   CellTree& tree;
   GrowingArray<Parts> plans;
+  GrowingArray<uint32_t> places;  // of the facets' shapes in the finished tree
   uint32_t shapeCount = 0, listLength = 0;
 };
 
@@ -41,9 +43,9 @@ void Layout::ShrinkCells() {
       }
     } else {
       cell.leafCount = cell.facets.count > 0;
-      tree.ForEachFacet(cell.facets, [&](const FacetPart& facet, uint32_t) {
-        const SpaceBox part = PartOfFacet(*facet.facet, facet.box, cell.box);
-        used.Include(part.IsEmpty() ? facet.box : part);  // rounding may have put it into the wrong cell
+      tree.ForEachFacet(cell.facets, [&](uint32_t facet) {
+        const SpaceBox &box = tree.facetBoxes[facet], part = PartOfFacet(bsp.shapes[facet], box, cell.box);
+        used.Include(part.IsEmpty() ? box : part);  // rounding may have put it into the wrong cell
       });
     }
     cell.box = used;
@@ -93,26 +95,25 @@ void Layout::PlanNode(uint32_t cell) {
 
 // ---- Filling ----
 
-FacetShape ShapeOf(FacetRec& facet) {
-  FacetShape shape{{}, &facet, facet.group};
-  for (int i = 0; i < 4; ++i) {
-    shape.corners[i] = facet.vertex[std::min(i, facet.VertexCount() - 1)]->InSpace();
-  }
-  return shape;
-}
-
 // Shapes are numbered leaf by leaf, so that neighbours lie together.
 uint32_t Layout::AddList(const FacetList& facets) {
   const uint32_t start = listLength;
-  tree.ForEachFacet(facets, [&](FacetPart& part, uint32_t) {
-    if (part.shape == kNone) {
-      part.shape = shapeCount++;
-      bsp.shapes[part.shape] = ShapeOf(*part.facet);
-      bsp.hasQuadrangles |= part.facet->VertexCount() > 3;
-    }
-    bsp.lists[listLength++] = part.shape;
+  tree.ForEachFacet(facets, [&](uint32_t facet) {
+    if (places[facet] == kNone) places[facet] = shapeCount++;
+    bsp.lists[listLength++] = places[facet];
   });
   return start;
+}
+
+// Each one changes places with the one that is in its way.
+void Layout::MoveShapes() {
+  for (uint32_t i = 0; i < shapeCount; ++i) {
+    while (places[i] != i) {
+      const uint32_t place = places[i];
+      std::swap(bsp.shapes[i], bsp.shapes[place]);
+      std::swap(places[i], places[place]);
+    }
+  }
 }
 
 // By more than rays may round, in single precision or in double.
@@ -134,18 +135,6 @@ void Layout::FillNode(const Parts& parts, BspNode& node) {
   }
 }
 
-// The heap frees it with the frame.
-template <class Item>
-Item* AllocAligned(uint64_t count) {
-  const uint64_t size = count * sizeof(Item) + alignof(Item);
-  void* block = size > HeapFreeBudget() ? nullptr : EngineAlloc(size);
-  if (!block) {
-    RaytReportNoMemory(size);
-    return nullptr;
-  }
-  return reinterpret_cast<Item*>((uintptr_t(block) + alignof(Item) - 1) / alignof(Item) * alignof(Item));
-}
-
 // The most nodes per leaf come where seven parts have two leaves each, and the eighth goes on like that.
 uint64_t MostNodes(uint64_t leafCount) { return leafCount * 4 / 7 + 1; }
 
@@ -156,22 +145,26 @@ void Layout::Make() {
   if (!plans.Reserve(mostNodes)) return RaytReportNoMemory(mostNodes * sizeof(Parts));
   PlanNode(0);
   BspNode* nodes = AllocAligned<BspNode>(plans.Count());
-  bsp.shapes = nodes ? AllocAligned<FacetShape>(tree.facets.Count()) : nullptr;
-  bsp.lists = bsp.shapes ? AllocAligned<uint32_t>(tree.references.Count() + 3) : nullptr;
+  bsp.lists = nodes ? AllocAligned<uint32_t>(tree.listed + 3) : nullptr;
   if (!bsp.lists) return;
+  const uint32_t facetCount = tree.facetBoxes.Count();
+  if (!places.Reserve(facetCount)) return RaytReportNoMemory(facetCount * sizeof(uint32_t));
+  for (uint32_t i = 0; i < facetCount; ++i) places.Append(kNone);
   for (uint32_t i = 0; i < plans.Count() && CheckHostCallback(); ++i) FillNode(plans[i], nodes[i]);
   std::fill_n(bsp.lists + listLength, 3, 0);  // rays read four at a time
-  if (!errors.AbortFlag) bsp.nodes = nodes;
+  if (errors.AbortFlag) return;
+  MoveShapes();
+  bsp.nodes = nodes;
 }
 
 }  // namespace
 
 void LayOutBsp(CellTree& tree) { Layout(tree).Make(); }
 
-uint64_t LayoutSize(uint64_t facetCount, uint64_t leafCount, uint64_t referenceCount) {
+uint64_t LayoutSize(uint64_t leafCount, uint64_t listed) {
   constexpr uint64_t kNodeSize = sizeof(BspNode) + (BspNode::kParts + 1) * sizeof(uint32_t);  // and its plan
-  return MostNodes(leafCount) * kNodeSize + facetCount * sizeof(FacetShape) +
-         referenceCount * sizeof(uint32_t) + 1024;
+  // A facet's place takes as much as one entry of a list.
+  return MostNodes(leafCount) * kNodeSize + 2 * listed * sizeof(uint32_t) + 1024;
 }
 
 }  // namespace engine

@@ -20,6 +20,7 @@ struct alignas(64) FacetShape {
   Point corners[4];  // in camera space; triangles repeat the last one
   FacetRec* facet;
   const GroupRec* group;
+  uint32_t vertexCount;
 };
 
 struct BspTree {

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
+#include <span>
 
 #include "engine/raytracing/ray_context.h"
 #include "engine/scene/light_record.h"
@@ -19,6 +21,19 @@ bool RaytTraceNearest(RayContextRec& ray);
 
 // Whether something blocks the ray on its way to the light. What lets light through dims `passing`.
 bool RaytTraceShadow(RayContextRec& ray, const LightRec& light, Color3& passing);
+
+struct RayPath {
+  Point start, way;
+};
+
+// Whether no facet stands in any of these ways, which lie side by side: quicker than a ray for each. The rays
+// are like the model in all but their way. False also where that isn't sure.
+bool RaytAreFree(const Ray& model, std::span<const RayPath> paths);
+
+// Whether no facet stands anywhere between the model's start and a quadrangle. False also where that isn't
+// sure.
+using Corners = std::array<Point, 4>;
+bool RaytIsViewFree(const Ray& model, const Corners& corners);
 
 // The parts of a ray from `entry` to `exit` that lie within a box; false when none does.
 inline bool RaytClipRayToBox(const Point& origin, const Point& direction, const Point& minimum,

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <limits>
 
+#include "engine/raytracing/tree/beam.h"
 #include "engine/raytracing/tree/box_tests.h"
 #include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/runtime/error_state.h"
@@ -22,12 +24,9 @@ struct BspLeaf {
 template <class BoxTests>
 class BspWalk {
  public:
-  explicit BspWalk(const RayContextRec& ray) : ray(ray) {
+  explicit BspWalk(const Ray& ray) : ray(ray) {
     const Point &origin = ray.origin, &direction = ray.direction;
     const Point inverse{1 / direction.x, 1 / direction.y, 1 / direction.z};
-    scale = std::max({std::fabs(direction.x), std::fabs(direction.y), std::fabs(direction.z)});
-    inverseScale = 1 / scale;
-
     double exit = ray.length;
     meetsScene =
         bsp.nodes && RaytClipRayToBox(origin, direction, bsp.box.minimum, bsp.box.maximum, sceneEntry, exit);
@@ -41,13 +40,31 @@ class BspWalk {
     SetLimit(exit);
   }
 
+  // For a beam around the ray, which starts in the scene.
+  BspWalk(const Ray& ray, const BeamWidth& width) : ray(ray), meetsScene(bsp.nodes) {
+    const Point direction = Direction();
+    const auto setAxis = [&](uint32_t number, double Point::*axis) {
+      const double growth = (width.end.*axis - width.start.*axis) * inverseScale;
+      planes.SetAxis(number, ray.origin.*axis, width.start.*axis, direction.*axis + growth,
+                     direction.*axis - growth);
+    };
+    setAxis(0, &Point::x);
+    setAxis(1, &Point::y);
+    setAxis(2, &Point::z);
+    SetLimit(ray.length);
+    planes.limit = std::min(planes.limit, std::numeric_limits<float>::max());  // before unused boxes
+  }
+
   // What lies farther away, in lengths of the ray's direction, is no longer met.
   void SetLimit(double distance) {
     planes.limit = float((distance - sceneEntry) * scale) * (1 + kBspRounding);
   }
 
+  // In lengths of the ray's direction.
+  double ShareAt(float distance) const { return sceneEntry + distance * inverseScale; }
+
   Point PointAt(float distance) const {
-    const double t = sceneEntry + distance * inverseScale;
+    const double t = ShareAt(distance);
     return {ray.origin.x + t * ray.direction.x, ray.origin.y + t * ray.direction.y,
             ray.origin.z + t * ray.direction.z};
   }
@@ -72,7 +89,7 @@ class BspWalk {
         node = parent.content[part];
         if (parent.facetCount[part] == 0) break;
         const BspLeaf leaf{bsp.lists + node, parent.facetCount[part],
-                           std::bit_cast<float>(uint32_t(next >> 32)), ExitOf(parent, part)};
+                           std::bit_cast<float>(uint32_t(next >> 32)), planes.ExitOf(parent, part)};
         if (visit(leaf)) return true;
         if (!TakeWaiting(waiting, top, next)) return false;
       }
@@ -80,13 +97,6 @@ class BspWalk {
   }
 
  private:
-  float ExitOf(const BspNode& node, uint32_t part) const {
-    const auto wayTo = [&](uint32_t axis) {
-      return (node.bounds[planes.farRow[axis]][part] - planes.farStart[axis]) * planes.slopes[axis];
-    };
-    return std::min({wayTo(0), wayTo(1), wayTo(2)});
-  }
-
   // A part that waits is its entry, whose bits are in order since it isn't negative, and its place among the
   // parts of all nodes. The nearest part goes into `next`, the others wait with the nearest on top.
   bool MeetNode(uint32_t number, uint64_t*& top, uint64_t& next) const {
@@ -133,9 +143,12 @@ class BspWalk {
     return false;
   }
 
-  const RayContextRec& ray;
-  RayPlanes planes;
-  double sceneEntry = 0, scale, inverseScale;
+  const Ray& ray;
+  BoxTests::Planes planes;
+  const double scale =
+      std::max({std::fabs(ray.direction.x), std::fabs(ray.direction.y), std::fabs(ray.direction.z)});
+  const double inverseScale = 1 / scale;
+  double sceneEntry = 0;
   bool meetsScene;
 };
 

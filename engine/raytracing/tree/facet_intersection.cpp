@@ -29,12 +29,6 @@ bool RaytPointInFacet(const FacetRec& facet, const Point& point, FacetPlace& pla
 
 // ---- A facet and a box ----
 
-SpaceBox BoxOfFacet(const FacetRec& facet) {
-  SpaceBox box;
-  for (int i = 0; i < facet.VertexCount(); ++i) box.Include(facet.vertex[i]->InSpace());
-  return box;
-}
-
 // A triangle that planes may cut: each of the six sides of a box adds a corner at most.
 struct Polygon {
   static constexpr int kMostCorners = 9;
@@ -69,16 +63,16 @@ static void Cut(const Polygon& polygon, double Point::*axis, double limit, doubl
   }
 }
 
-SpaceBox PartOfFacet(const FacetRec& facet, const SpaceBox& facetBox, const SpaceBox& cell) {
+SpaceBox PartOfFacet(const FacetShape& facet, const SpaceBox& facetBox, const SpaceBox& cell) {
   if (cell.Holds(facetBox)) return facetBox;
   SpaceBox part;
   Polygon polygons[2];
-  for (int last = 2; last < facet.VertexCount(); ++last) {
+  for (int last = 2; last < int(facet.vertexCount); ++last) {
     Polygon *polygon = &polygons[0], *rest = &polygons[1];
     polygon->count = 3;
-    polygon->corners[0] = facet.vertex[0]->InSpace();
-    polygon->corners[1] = facet.vertex[last - 1]->InSpace();
-    polygon->corners[2] = facet.vertex[last]->InSpace();
+    polygon->corners[0] = facet.corners[0];
+    polygon->corners[1] = facet.corners[last - 1];
+    polygon->corners[2] = facet.corners[last];
     const auto cut = [&](double Point::*axis, double limit, double side) {
       Cut(*polygon, axis, limit, side, *rest);
       std::swap(polygon, rest);

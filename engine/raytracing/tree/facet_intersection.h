@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/raytracing/ray_context.h"
-#include "engine/raytracing/tree/space_box.h"
+#include "engine/raytracing/tree/bsp_nodes.h"
 
 namespace engine {
 
@@ -11,9 +11,7 @@ constexpr double kFacetTolerance = 3e-7;
 // For a point in the facet's plane.
 bool RaytPointInFacet(const FacetRec& facet, const Point& point, FacetPlace& place);
 
-SpaceBox BoxOfFacet(const FacetRec& facet);
-
 // Around what a cell holds of a triangle or quadrangle; empty when that is nothing.
-SpaceBox PartOfFacet(const FacetRec& facet, const SpaceBox& facetBox, const SpaceBox& cell);
+SpaceBox PartOfFacet(const FacetShape& facet, const SpaceBox& facetBox, const SpaceBox& cell);
 
 }  // namespace engine

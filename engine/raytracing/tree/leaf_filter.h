@@ -18,11 +18,17 @@ inline Vectors Cross(const Vectors& a, const Vectors& b) {
 }
 
 // Tells from four facets at a time which ones a ray may hit within a leaf. It looks from where the ray enters
-// the leaf: so close, single precision overlooks none.
+// the leaf: so close, single precision overlooks none. A beam is all rays within `spread` of this one.
+template <bool isBeam>
 class LeafFilter {
  public:
-  LeafFilter(const BspLeaf& leaf, const Point& start, const Vectors& direction)
-      : leaf(leaf), direction(direction), start(start), length(FourOf(leaf.exit - leaf.entry)) {}
+  LeafFilter(const BspLeaf& leaf, const Point& start, const Vectors& direction,
+             const Vectors& spread = Vectors())
+      : leaf(leaf),
+        direction(direction),
+        start(start),
+        length(FourOf(leaf.exit - leaf.entry)),
+        spread(spread) {}
 
   // A bit for each of the four from `first` on.
   uint32_t CloseFacets(uint32_t first) const {
@@ -52,6 +58,11 @@ class LeafFilter {
     return Larger(Larger(_mm_andnot_ps(kSign, v.x), _mm_andnot_ps(kSign, v.y)), _mm_andnot_ps(kSign, v.z));
   }
 
+  // Of the products with all vectors within the spread.
+  Floats Most(const Vectors& v) const {
+    return Dot({_mm_andnot_ps(kSign, v.x), _mm_andnot_ps(kSign, v.y), _mm_andnot_ps(kSign, v.z)}, spread);
+  }
+
   // Cramer's rule without the division: u, v and the distance are shares of the determinant. The tolerance is
   // above the sum of all rounding errors.
   uint32_t MeetTriangles(const Vectors& corner, const Vectors& second, const Vectors& last) const {
@@ -64,9 +75,16 @@ class LeafFilter {
 
     const Floats reach = Larger(Larger(Largest(corner), Largest(second)), Largest(last));
     const Floats tolerance = reach * reach * 4e-5f;
-    const auto isClose = (u >= -tolerance) & (v >= -tolerance) & (u + v <= whole + tolerance) &
-                         (distance >= -tolerance * reach) &
-                         (distance <= whole * length + tolerance * (reach + length));
+    Floats besideU = tolerance, besideV = tolerance, beyond = tolerance, before = tolerance * reach;
+    if constexpr (isBeam) {
+      const Vectors shiftU = Cross(b, direction), shiftV = Cross(a, direction);
+      besideU += Most(shiftU);
+      besideV += Most(shiftV);
+      beyond += Most(shiftU - shiftV);
+      before += Most(normal);
+    }
+    const auto isClose = (u >= -besideU) & (v >= -besideV) & (u + v <= whole + beyond) &
+                         (distance >= -before) & (distance <= whole * length + before + tolerance * length);
     return uint32_t(_mm_movemask_ps(Floats(isClose)));
   }
 
@@ -74,6 +92,7 @@ class LeafFilter {
   const Vectors& direction;
   const Point start;
   const Floats length;
+  const Vectors spread;
 };
 
 }  // namespace engine

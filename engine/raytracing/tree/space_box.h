@@ -19,6 +19,9 @@ struct SpaceBox {
   bool Holds(const SpaceBox& box) const { return Holds(box.minimum) && Holds(box.maximum); }
 
   bool IsEmpty() const { return !(minimum.x <= maximum.x); }
+  Point Middle() const {
+    return {(minimum.x + maximum.x) / 2, (minimum.y + maximum.y) / 2, (minimum.z + maximum.z) / 2};
+  }
   Point Size() const { return {maximum.x - minimum.x, maximum.y - minimum.y, maximum.z - minimum.z}; }
 
   void Grow(const Point& margin) {
@@ -28,10 +31,10 @@ struct SpaceBox {
     }
   }
   void Include(const SpaceBox& box) {
-    for (const auto axis : kCoordinates) {
-      minimum.*axis = std::min(minimum.*axis, box.minimum.*axis);
-      maximum.*axis = std::max(maximum.*axis, box.maximum.*axis);
-    }
+    minimum = {std::min(minimum.x, box.minimum.x), std::min(minimum.y, box.minimum.y),
+               std::min(minimum.z, box.minimum.z)};
+    maximum = {std::max(maximum.x, box.maximum.x), std::max(maximum.y, box.maximum.y),
+               std::max(maximum.z, box.maximum.z)};
   }
   void Include(const Point& point) { Include(SpaceBox{point, point}); }
 };

@@ -3,9 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <bit>
+#include <cmath>
 #include <cstring>
 #include <random>
 
+#include "engine/raytracing/tree/beam.h"
 #include "tests/support/ray_mesh.h"
 
 namespace engine {
@@ -20,6 +22,32 @@ RayPlanes PlanesOf(const Point& start, const Point& direction) {
   return planes;
 }
 
+BeamPlanes BeamOf(const Point& start, const Point& direction, double width, double growth) {
+  BeamPlanes planes;
+  planes.SetAxis(0, start.x, width, direction.x + growth, direction.x - growth);
+  planes.SetAxis(1, start.y, width, direction.y + growth, direction.y - growth);
+  planes.SetAxis(2, start.z, width, direction.z + growth, direction.z - growth);
+  planes.limit = 10;
+  return planes;
+}
+
+// From the root to a leaf. Returns how many nodes the ray meets.
+template <class Narrow, class Wide>
+uint32_t CompareTests(const typename Narrow::Planes& ray) {
+  uint32_t metNodes = 0;
+  for (uint32_t number = 0;;) {
+    const BspNode& node = bsp.nodes[number];
+    alignas(32) float entry[2][BspNode::kParts];
+    const uint32_t met = Narrow::MeetParts(ray, node, entry[0]);
+    EXPECT_EQ(Wide::MeetParts(ray, node, entry[1]), met);
+    EXPECT_EQ(std::memcmp(entry[0], entry[1], sizeof(entry[0])), 0);
+    if (met == 0) return metNodes;
+    ++metNodes;
+    number = node.content[std::countr_zero(met)];
+    if (node.facetCount[std::countr_zero(met)] > 0) return metNodes;
+  }
+}
+
 // A picture must not depend on the processor.
 TEST(BoxTests, GiveTheSameBitsWithEveryProcessor) {
   if (!__builtin_cpu_supports("avx2")) GTEST_SKIP() << "This processor has one kind only.";
@@ -31,23 +59,15 @@ TEST(BoxTests, GiveTheSameBitsWithEveryProcessor) {
     const auto i = random() % 100;
     return i < std::size(kSpecial) ? kSpecial[i] : std::uniform_real_distribution(-4.0, 4.0)(random);
   };
-  uint32_t metNodes = 0;
-  for (int i = 0; i < 20'000; ++i) {
-    const RayPlanes ray = PlanesOf({any(), any(), 10 + any()}, {any(), any(), any()});
-    for (uint32_t number = 0;;) {
-      const BspNode& node = bsp.nodes[number];
-      alignas(32) float entry[2][BspNode::kParts];
-      const uint32_t met = FourAndFour::MeetParts(ray, node, entry[0]);
-      ASSERT_EQ(EightAtOnce::MeetParts(ray, node, entry[1]), met);
-      ASSERT_EQ(std::memcmp(entry[0], entry[1], sizeof(entry[0])), 0);
-      metNodes += met != 0;
-
-      if (met == 0) break;
-      number = node.content[std::countr_zero(met)];
-      if (node.facetCount[std::countr_zero(met)] > 0) break;
-    }
+  uint32_t metByRays = 0, metByBeams = 0;
+  for (int i = 0; i < 20'000 && !HasFailure(); ++i) {
+    const Point start{any(), any(), 10 + any()}, direction{any(), any(), any()};
+    metByRays += CompareTests<FourAndFour, EightAtOnce>(PlanesOf(start, direction));
+    const double width = std::fabs(any());
+    metByBeams += CompareTests<BeamFourAndFour, BeamEightAtOnce>(BeamOf(start, direction, width, any()));
   }
-  EXPECT_GT(metNodes, 10'000u);
+  EXPECT_GT(metByRays, 10'000u);
+  EXPECT_GT(metByBeams, 10'000u);
 }
 
 }  // namespace

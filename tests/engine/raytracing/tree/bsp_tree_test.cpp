@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <random>
 
 #include "engine/raytracing/inside_lists.h"
@@ -325,6 +326,96 @@ TEST(BspTree, DimsLightOnceForEachSurface) {
   }
 }
 
+TEST(BspTree, TellsOfManyRaysAtOnceWhatEachTells) {
+  for (const double distance : {0.0, 1e4}) {
+    for (const double width : {1e-4, 0.05, 1.0}) {
+      SCOPED_TRACE(testing::Message() << "rays over " << width << ", at " << distance);
+      RayScene scene;
+      std::mt19937 random(1);
+      const Point center{distance, -distance, distance};
+      const auto placeNear = [&](const Point& middle, double size) {
+        const auto part = [&] { return std::uniform_real_distribution(-size, size)(random); };
+        return Sum(middle, {part(), part(), part()});
+      };
+      GroupRec& group = scene.AddGroup();
+      for (int i = 0; i < 1000; ++i) {
+        const Point a = placeNear(center, 10);
+        scene.AddFacet(group, {a, placeNear(a, 0.5), placeNear(a, 0.5)});
+      }
+      scene.Prepare();
+      RayContextRec& ray = RaytShadowContext();
+      ray.kind = kShadowRay;
+      ray.length = 1;
+      const LightRec light;
+      int free = 0, partlyFree = 0;
+      for (int i = 0; i < 5000; ++i) {
+        const Point from = placeNear(center, 10), to = placeNear(center, 20);
+        const bool hasOneTarget = i % 2;
+        std::array<RayPath, 9> paths;
+        size_t freePaths = 0;
+        for (RayPath& path : paths) {
+          path.start = placeNear(from, width);
+          path.way = Sum(hasOneTarget ? to : placeNear(to, width), path.start, -1);
+          ray.origin = path.start;
+          ray.direction = path.way;
+          Color3 passing{1, 1, 1};
+          freePaths += !RaytTraceShadow(ray, light, passing);
+        }
+        ASSERT_EQ(RaytAreFree(ray, paths), freePaths == paths.size()) << i;
+        free += freePaths == paths.size();
+        partlyFree += freePaths > 0 && freePaths < paths.size();
+      }
+      EXPECT_GT(free, 500);
+      EXPECT_GT(partlyFree, 0);
+    }
+  }
+}
+
+TEST(BspTree, TellsWhetherAWholeSquareIsInSight) {
+  RayScene scene;
+  std::mt19937 random(1);
+  const auto placeNear = [&](const Point& middle, double size) {
+    const auto part = [&] { return std::uniform_real_distribution(-size, size)(random); };
+    return Sum(middle, {part(), part(), part()});
+  };
+  GroupRec& group = scene.AddGroup();
+  std::vector<FacetRec*> facets;
+  for (int i = 0; i < 300; ++i) {
+    const Point a = placeNear({}, 10), b = placeNear(a, 1), d = placeNear(a, 1);
+    facets.push_back(i % 2 ? &scene.AddFacet(group, {a, b, d})
+                           : &scene.AddFacet(group, {a, b, Sum(Sum(b, d), a, -1), d}));
+  }
+  scene.Prepare();
+  RayContextRec& ray = RaytShadowContext();
+  ray.kind = kShadowRay;
+  ray.length = 1 - 1e-6;
+  const LightRec light;
+  int free = 0, missed = 0;
+  for (int i = 0; i < 3000; ++i) {
+    const Point middle = placeNear({}, 12), across = placeNear({}, 2), up = placeNear({}, 2);
+    const auto at = [&](double x, double y) { return Sum(Sum(middle, across, x), up, y); };
+    const FacetRec& own = *facets[size_t(i) % facets.size()];
+    const Point &a = own.vertex[0]->InSpace(), &b = own.vertex[1]->InSpace(), &c = own.vertex[2]->InSpace();
+    const Point start = Sum(Sum(a, Sum(b, a, -1), 0.3), Sum(c, a, -1), 0.3);
+    ray.skipFacet = &own;
+    ray.origin = start;
+    const bool isFree = RaytIsViewFree(ray, {at(-1, -1), at(1, -1), at(1, 1), at(-1, 1)});
+    bool isBlocked = false;
+    constexpr int kSteps = 40;
+    for (int step = 0; step < kSteps * kSteps && !isBlocked; ++step) {
+      const double x = 2.0 * (step % kSteps) / (kSteps - 1) - 1, y = 2.0 * (step / kSteps) / (kSteps - 1) - 1;
+      ray.direction = Sum(at(x, y), start, -1);
+      Color3 passing{1, 1, 1};
+      isBlocked = RaytTraceShadow(ray, light, passing);
+    }
+    ASSERT_FALSE(isFree && isBlocked) << i;
+    free += isFree;
+    missed += !isFree && !isBlocked;
+  }
+  EXPECT_GT(free, 300);
+  EXPECT_LT(missed, free / 4);  // where a facet lies between the rays, or nearly in the way
+}
+
 // ---- When there is no tree ----
 
 // Plug-ins may place vertices anywhere.
@@ -339,7 +430,10 @@ TEST(BspTree, EndsWhateverItsNumbersAre) {
       }
       AddSquare(group, 1, 5);
       scene.Prepare();
-      TracedRay().Trace({}, {0, 0.1, 1});
+      TracedRay ray;
+      ray.Trace({}, {0, 0.1, 1});
+      RaytAreFree(ray, std::array{RayPath{odd, {0, 0, 1}}, RayPath{{}, odd}});
+      RaytIsViewFree(ray, {odd, {}, odd, {0, 0, 1}});
       EXPECT_FALSE(errors.AbortFlag);
     }
   }
