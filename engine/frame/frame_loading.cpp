@@ -7,8 +7,9 @@
 #include "engine/frame/frame_preparation.h"
 #include "engine/frame/frame_settings.h"
 #include "engine/frame/group_list.h"
+#include "engine/lighting/global_illumination.h"
 #include "engine/lighting/light_reader.h"
-#include "engine/lighting/surroundings.h"
+#include "engine/lighting/sky/sky.h"
 #include "engine/output/render_layers.h"
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/frame_state.h"
@@ -134,7 +135,7 @@ static void ReadGradient(Gradient& gradient) {
   gradient.difference = {end.red - base.red, end.green - base.green, end.blue - base.blue};
 }
 
-static void MapGradientsToImage(Environment& environment) {
+static void MapPicture(Environment& environment) {
   const FrameSettings& settings = frame.settings;
   const Projection& projection = frame.camera.projection;
   const int32_t samples = settings.raster.samplesPerSide;
@@ -172,7 +173,7 @@ void CtrlReadEnvironment() {
     settings.gradient1 = settings.gradient2 = false;
   }
   frame.keepsTransmission = settings.gradient1 || settings.gradient2;
-  if (frame.keepsTransmission) MapGradientsToImage(environment);
+  MapPicture(environment);
   FinishBackground(environment);
 }
 

@@ -3,6 +3,8 @@
 #include "common/four_char_code.h"
 #include "engine/frame/map_preparation.h"
 #include "engine/lighting/caustics.h"
+#include "engine/lighting/light_preparation.h"
+#include "engine/lighting/linked_groups.h"
 #include "engine/maps/bump_frames.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/runtime/error_state.h"
@@ -102,19 +104,21 @@ static void RfrmDisplaceGroups() {
     ClcsDisplaceGroup(*group);
     if (!frame.globalIllumination) GrprCalculateSurfaces(group);
   }
+  ShdwSeparateLinkedGroups();
 }
 
 static void SetUpRayTracer() {
   if (frame.settings.renderingLevel >= kRayTracing && !frame.needsRayTracer)
     frame.needsRayTracer = CausticsNeeded();
   RaytSetup(run.settings.rayRecursion, run.settings.bspSetting);
+  ShdwFreeSeparatedGroups();
 }
 
 // ---- The frame ----
 
 void RfrmPrepareFrame() {
   for (const auto step : {RfrmSelectGroups, FindWhatGroupsNeed, RfrmCountMaps, RfrmPrepareMaps,
-                          RfrmDisplaceGroups, SetUpRayTracer}) {
+                          RfrmPrepareLights, RfrmDisplaceGroups, SetUpRayTracer}) {
     if (!errors.AbortFlag) step();
   }
 }

@@ -7,6 +7,13 @@
 #include "common/four_char_code.h"
 #include "engine/frame/map_preparation.h"
 #include "engine/frame/scene_connections.h"
+#include "engine/lighting/area_lights/part_sampling.h"
+#include "engine/lighting/light_accumulation.h"
+#include "engine/lighting/linked_groups.h"
+#include "engine/lighting/photon_display.h"
+#include "engine/lighting/response_curves.h"
+#include "engine/lighting/sky/sky.h"
+#include "engine/lighting/sky/surroundings.h"
 #include "engine/maps/page_cache.h"
 #include "engine/output/render_layers.h"
 #include "engine/raytracing/ray_tracer.h"
@@ -89,10 +96,17 @@ constexpr Lifetime kOfFrame[] = {
     {.begin = Renew<frame>, .end = EndPass},
     {.begin = ResetFacetTable, .end = ResetFacetTable},
     {.begin = Renew<groups>, .end = Renew<groups>},
+    {.begin = Renew<separatedGroups>, .end = Renew<separatedGroups>},
     {.begin = Renew<lights>, .end = Renew<lights>},
+    {.begin = Renew<sky>, .end = Renew<sky>},
+    {.begin = Renew<surroundings>, .end = Renew<surroundings>},
+    {.begin = Renew<indirectLight>, .end = Renew<indirectLight>},
+    {.begin = Renew<photonDisplay>},
+    {.begin = ForgetResponseCurves, .end = ForgetResponseCurves},
     {.begin = Renew<sampleTables>, .end = Renew<sampleTables>},
     {.begin = Renew<rayTracedBounds>, .end = Renew<rayTracedBounds>},
     {.begin = RaytReset, .end = RaytReset},
+    {.begin = ForgetPartRooms, .end = ForgetPartRooms},
     {.end = ScalUnloadShader},
     {.end = LayrEndRun},
     {.end = RfrmReleaseMaps},

@@ -5,6 +5,8 @@
 #include "common/four_char_code.h"
 #include "engine/lighting/shadow_buffers/depth_blocks.h"
 #include "engine/lighting/shadow_buffers/shadow_buffers.h"
+#include "engine/lighting/sky/sky.h"
+#include "engine/lighting/sky/surroundings.h"
 #include "engine/lighting/visible_light/light_volumes.h"
 #include "engine/maps/map_image_loader.h"
 #include "engine/runtime/error_state.h"
@@ -21,21 +23,33 @@ namespace engine {
 
 constexpr uint32_t kTag = FourCC("RFRM");
 
-// Calls onLayer(layer) for every map of a group or a light that the frame uses, and onShader(group, shader).
+// Around the scene, before lights and on the groups.
+template <class Visit>
+static void ForEachMapList(Visit visit) {
+  for (GroupRec* stack : {sky.background, sky.foreground, surroundings.refraction, surroundings.reflection}) {
+    if (stack) visit(*stack);
+  }
+  for (const LightRec* light = lights.first; light; light = light->next) {
+    if (light->gel) visit(*light->gel);
+  }
+  for (GroupRec* group = groups.first; group; group = group->next) visit(*group);
+}
+
+// Calls onLayer(layer) for every map that the frame uses, and onShader(group, shader).
 template <class OnLayer, class OnShader>
 static void ForEachMap(OnLayer onLayer, OnShader onShader) {
   for (const LightRec* light = lights.firstMap; light; light = light->nextMap) {
     onLayer(*light->map);
   }
-  for (GroupRec* group = groups.first; group; group = group->next) {
-    for (MapListEntry* entry = group->maps; entry; entry = entry->next) {
+  ForEachMapList([&](GroupRec& group) {
+    for (MapListEntry* entry = group.maps; entry; entry = entry->next) {
       if (entry->kind == MapListEntry::kShader) {
-        onShader(*group, static_cast<ShaderRec&>(*entry));
+        onShader(group, static_cast<ShaderRec&>(*entry));
       } else if (entry->kind == MapListEntry::kTextureMap || entry->kind == MapListEntry::kReflectionMap) {
         onLayer(static_cast<MapLayerRec&>(*entry));
       }
     }
-  }
+  });
 }
 
 template <class Visit>

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/lighting/area_lights/area_light_query.h"
 #include "engine/lighting/light_queries.h"
 #include "engine/lighting/scattered_light.h"
 #include "engine/lighting/shadow_buffers/shadow_filter.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/shadow_rays.h"
+#include "engine/runtime/color_math.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
 
@@ -32,12 +34,6 @@ bool LightActiveInPass(const LightRec& light) {
   }
 }
 
-// The light goes on through the sample's body.
-static bool LightsThroughBody(const ShadingSampleRec& sample, const LightRec& light) {
-  return sample.flags & kFeatureVolume && light.flags & kLightRayTracedShadows &&
-         light.flags2 & kLightTranslucency && !light.map;
-}
-
 // The smallest cosine at which the light still counts: light from behind has a negative one.
 static float CosineThreshold(const ShadingSampleRec& sample, const LightRec& light) {
   if (LightsThroughBody(sample, light)) return -1;
@@ -60,7 +56,8 @@ static void KeepQuestion(LightSampleState& state, const ShadingSampleRec& sample
   state.point = sample.point;
   state.normal = normal;
   state.threshold = threshold;
-  state.mapApplied = false;
+  state.behind = state.specular = {};
+  state.isFiltered = false;
 }
 
 static bool IsLitFromAfar(const LightRec& light, const Vec3& normal, float threshold,
@@ -114,6 +111,59 @@ static bool IsLitFromNearby(const Point& point, const LightRec& light, const Vec
   return state.factor > 0;
 }
 
+// ---- Lights with a surface ----
+
+static void TakeSums(const LightSampleSums& sums, LightSampleState& state) {
+  constexpr double kGrazing = 1e-6;
+  const LightSampleSum& front = sums.front;
+  state.cosine = float(front.cosine);
+  state.color = front.cosine > kGrazing ? front.color * float(1 / front.cosine) : Color3();
+  Vec3FromPoint(state.direction, front.direction);
+  state.behind = sums.back.color;
+  state.specular = sums.specular.color;
+}
+
+// For what gathering rays hit, one ray to the middle will do.
+static bool AskWholeArea(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal, bool castsRays,
+                         LightSampleState& state) {
+  WholeLight whole;
+  if (!SeeWholeLight(light, sample.point, whole)) return false;
+  state.color = whole.color;
+  Vec3FromPoint(state.direction, whole.direction);
+  state.cosine = Vec3Dot(normal, state.direction);
+  return !castsRays || RaytShadowTest(sample, light);
+}
+
+bool AskArea(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal, bool castsRays,
+             LightSampleState& state) {
+  Point way;
+  PointSubtract(way, light.position, sample.point);
+  const double distance = PointLength(way);
+  AreaLightQuery query(sample, light, normal);
+  if (!(distance > 0) || !query.MayReach()) return false;
+  Vec3FromPoint(state.direction, PointScale(way, way, 1 / distance));
+  state.factor = Attenuation(light, state.direction, distance);
+  if (state.factor <= 0) return false;
+  if (frame.pass.Gathers()) return AskWholeArea(sample, light, normal, castsRays, state);
+  if (!query.Evaluate(castsRays)) return false;
+  TakeSums(query.sums, state);
+  return true;
+}
+
+static bool IsLitFromArea(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal,
+                          LightSampleState& state) {
+  const bool hasShadows = sample.flags & kFeatureShadows;
+  if (!AskArea(sample, light, normal, hasShadows && light.flags & kLightRayTracedShadows, state))
+    return false;
+  if (!hasShadows || !light.shadow) return true;
+  Color3 passing{1, 1, 1};
+  if (!ShdoApplyShadow(sample, *light.shadow, state.factor, passing)) return false;
+  for (Color3* color : {&state.color, &state.behind, &state.specular}) *color *= passing;
+  return true;
+}
+
+// ---- All lights ----
+
 bool PassesRayShadows(ShadingSampleRec& sample, const LightRec& light) {
   if (!LightsThroughBody(sample, light)) return RaytShadowTest(sample, light);
   return TraceLightShadow(sample, light, sample.flags & kFeatureTranslucency ? -1 : 0);
@@ -146,6 +196,10 @@ bool LightContribution(ShadingSampleRec& sample, const LightRec& light, const Ve
 
   state.factor = 1;
   state.color = light.color;
+  if (light.sampler) {
+    state.lit = IsLitFromArea(sample, light, normal, state);
+    return state.lit;
+  }
   const bool isFaced = light.flags & kLightParallel
                            ? IsLitFromAfar(light, normal, threshold, state)
                            : IsLitFromNearby(sample.point, light, normal, threshold, state);

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "common/four_char_code.h"
 #include "engine/lighting/light_map.h"
 #include "engine/lighting/light_volume_reader.h"
 #include "engine/lighting/shadow_settings_reader.h"
@@ -14,54 +13,6 @@
 #include "engine/scene/sized_records.h"
 
 namespace engine {
-
-// ---- Chunks ----
-
-struct MissingChunk {
-  uint32_t id;
-  const char* feature;
-};
-constexpr MissingChunk kMissingChunks[] = {
-    {FourCC("AREA"), "use area lights"},
-    {FourCC("OPTM"), "use area lights"},
-    {FourCC("QDRP"), "use falloff curves of lights"},
-    {FourCC("PHMP"), "use photon maps"},
-    {FourCC("CSTD"), "use response curves of lights"},
-    {FourCC("RMAP"), "color lights with maps"},
-    {FourCC("RMMN"), "color lights with maps"},
-    {FourCC("SHAD"), "color lights with shaders"},
-};
-
-static void ReadChunk(uint32_t id, RecordReader in, LightRec& light) {
-  switch (id) {
-    case FourCC("PHOT"):
-      return in.Fields(light.causticStrength, light.causticDistance);
-    case FourCC("DSAT"):
-      return in.Fields(light.photonSaturation);
-    case FourCC("LFL2"):
-      in.Fields(light.flags3);
-      // Their groups leave the picture, and light it through photons.
-      if (light.flags3 & kLightOwnsGroups) ReportMissingFeature("light scenes with objects");
-  }
-}
-
-void ReadLightChunks(LightRec& light) {
-  constexpr int64_t kHeaderSize = 8;
-  const int64_t length = BfioReadLong(control.file);
-  const int64_t end = BfioTell(control.file) + length;
-  const auto bytesLeft = [=] { return end - BfioTell(control.file); };
-  while (!errors.AbortFlag && bytesLeft() >= kHeaderSize) {
-    const uint32_t id = BfioReadLong(control.file);
-    const MissingChunk* missing = std::ranges::find(kMissingChunks, id, &MissingChunk::id);
-    if (missing != std::end(kMissingChunks)) return ReportMissingFeature(missing->feature);
-    const uint32_t size = BfioReadLong(control.file);
-    if (size > bytesLeft()) break;
-    ReadChunk(id, RecordReader(control.file, size), light);
-  }
-  BfioSeek(control.file, end);
-}
-
-// ---- Parts that describe the light itself ----
 
 // A negative range stands for a light that falls off with the square of the distance, and has its full
 // strength at that range.

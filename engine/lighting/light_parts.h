@@ -2,10 +2,8 @@
 
 #include "engine/scene/light_record.h"
 
-// Parts of a light that its flags announce, or that stand before it as chunks.
+// Parts of a light that its flags announce.
 namespace engine {
-
-void ReadLightChunks(LightRec& light);
 
 // Those between the light's colour and its lens flare, in their order.
 void ReadLightParts(LightRec& light);

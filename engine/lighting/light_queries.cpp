@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "engine/lighting/falloff_curve.h"
 #include "engine/lighting/light_contribution.h"
+#include "engine/lighting/light_gels.h"
 #include "engine/lighting/shadow_buffers/shadow_filter.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/vector_math.h"
@@ -10,6 +12,8 @@
 namespace engine {
 
 float ShdwDistanceFalloff(const LightRec& light, double distance) {
+  if (light.sampler) return 1;  // its parts have distances of their own
+  if (light.falloff) return distance < light.range ? float(FalloffCurve(*light.falloff, distance)) : 0;
   return distance < light.range ? float(1 - distance / light.range) : 0;
 }
 
@@ -27,12 +31,22 @@ float ShdwSpotConeAt(const LightRec& light, float cosine) {
                                        : 1 - CurvePower(1 - share, light.coneExponent);
 }
 
-// What arrives of a light that shines on the sample.
+static float FrontCosine(const LightSampleState& state) { return std::max(state.cosine, 0.0f); }
+
+// What arrives of a light that shines on the sample, with its cosine there.
 static Color3 LightAfterShadows(ShadingSampleRec& sample, const LightRec& light) {
-  if (light.shadow) return light.color * ShdoShadowFraction(sample, *light.shadow);
-  const Color3 passing = PassesRayShadows(sample, light) ? AnswerOf(sample, light).color : Color3();
-  AnswerOf(sample, light).color = light.color;
-  return passing;
+  LightSampleState& state = AnswerOf(sample, light);
+  const float cosine = FrontCosine(state);
+  if (light.shadow) return state.color * cosine * ShdoShadowFraction(sample, *light.shadow);
+  if (!(light.flags & kLightRayTracedShadows)) return state.color * cosine;
+  if (light.sampler) {
+    LightSampleState shadowed;
+    const bool arrives = AskArea(sample, light, sample.normal, true, shadowed);
+    return arrives ? shadowed.color * FrontCosine(shadowed) : Color3();
+  }
+  const Color3 passing = PassesRayShadows(sample, light) ? state.color : Color3();
+  state.color = light.color;
+  return passing * cosine;
 }
 
 float ShdwShadowFraction(ShadingSampleRec& sample) {
@@ -40,11 +54,14 @@ float ShdwShadowFraction(ShadingSampleRec& sample) {
   constexpr float kDark = 1e-4f;
   Color3 all, arriving;
   for (const LightRec* light = lights.first; light; light = light->next) {
-    if (!(light->flags & kCastsShadows) || light->map) continue;
+    if (!(light->flags & kCastsShadows || light->sampler) || light->map) continue;
     if (!LightContribution(sample, *light, sample.normal)) continue;
     const LightSampleState& state = AnswerOf(sample, *light);
-    const float share = std::max(state.cosine, 0.0f) * state.factor;
-    all += light->color * share;
+    Color3 share{state.factor, state.factor, state.factor};
+    if (light->gel && !(light->flags3 & kLightArea)) {
+      ShdwApplyGelColour(ShdwEvaluateLightGel(sample, *light), share);
+    }
+    all += state.color * share * FrontCosine(state);
     arriving += LightAfterShadows(sample, *light) * share;
   }
   const float most = LargestPart(all);

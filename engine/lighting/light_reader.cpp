@@ -3,8 +3,11 @@
 #include <algorithm>
 
 #include "common/four_char_code.h"
+#include "engine/lighting/area_lights/area_light_sampler.h"
+#include "engine/lighting/light_chunks.h"
 #include "engine/lighting/light_map.h"
 #include "engine/lighting/light_parts.h"
+#include "engine/lighting/light_preparation.h"
 #include "engine/lighting/light_volume_reader.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
@@ -67,10 +70,23 @@ static void DropUnusedParts(LightRec& light) {
   if (!settings.rayTracedShadows || light.flags & kLightShadowBuffer) light.flags &= ~kLightRayTracedShadows;
 }
 
+// A light shines from a ball when its shadows can be soft. Parallel light has no place to come from.
+static void ChooseSurface(LightRec& light) {
+  constexpr uint32_t kSoftRays = kLightRayTracedShadows | kLightSampledShadows;
+  if (light.flags & kLightParallel) {
+    light.sampler = nullptr;
+    light.flags3 &= ~(kLightArea | kLightMesh);
+  } else if (!(light.flags3 & kLightArea)) {
+    const bool isBall = (light.flags & kSoftRays) == kSoftRays;
+    if (!isBall) light.sampler = nullptr;
+    if (isBall && !light.sampler && !(light.sampler = EngineNew<AreaLightSampler>())) {
+      ReportOutOfMemory(kTag, 48, sizeof(AreaLightSampler));
+    }
+  }
+}
+
 // What the light asks of the frame.
 static void CountLight(LightRec& light) {
-  constexpr uint32_t kSoftRays = kLightRayTracedShadows | kLightSampledShadows;
-  if ((light.flags & kSoftRays) == kSoftRays) ReportMissingFeature("cast soft shadows by rays");
   if (light.flags & (kLightVolume | kLightGlow)) frame.visibleVolumes = frame.layeredSamples = true;
   if (light.flags & (kLightShadowBuffer | kLightRayTracedShadows)) ++frame.counters.shadowLights;
   if (light.flags & kLightRayTracedShadows) {
@@ -89,6 +105,7 @@ static void ReadLight(LightRec& light) {
   ReadBody(light);
   ReadLightParts(light);
   DropUnusedParts(light);
+  ChooseSurface(light);
   if (light.flags & kLightSpot) SetConeQuadric(light);
   if (!(light.flags2 & kLightAmbient)) CountLight(light);
   if (light.flags & kLightFlare) ReadLensFlare(light);
@@ -121,6 +138,7 @@ void CtrlReadLights() {
   *plainEnd = buffered;
   lights.first = plain;
   lights.answers = NewLightAnswers();
+  PrepareLightsForFlatFacets();
   ReadField(frame.environment.ambient);
 }
 

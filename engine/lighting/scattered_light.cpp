@@ -22,12 +22,19 @@ static float ScatteredShare(const MaterialRec& material, const ShadingSampleRec:
   return even - cosine * (1 - even);
 }
 
-bool TraceLightShadow(ShadingSampleRec& sample, const LightRec& light, float threshold) {
+BodyLight LightThroughBody(const ShadingSampleRec& sample, const ShadingSampleRec::Translucency& way,
+                           float cosine) {
   const MaterialRec& material = *sample.material;
   const float opacity = sample.group->material.opacity;
   const bool followsOpacity = material.flags & kMaterialVisibilityTranslucency;
   const float transmission = followsOpacity ? 1 - opacity : material.volumeTransmission;
+  if (transmission <= 0) return {};
+  const float share = ScatteredShare(material, way, cosine);
+  if (followsOpacity) return {share * transmission, opacity};
+  return {share, std::max(1 / transmission - material.scattering, 0.0f)};
+}
 
+bool TraceLightShadow(ShadingSampleRec& sample, const LightRec& light, float threshold) {
   ShadingSampleRec::Translucency way;
   sample.translucency = &way;
   const bool arrives = RaytShadowTest(sample, light);
@@ -35,16 +42,14 @@ bool TraceLightShadow(ShadingSampleRec& sample, const LightRec& light, float thr
   if (!arrives) return false;
 
   LightSampleState& state = AnswerOf(sample, light);
-  const bool isInFront = threshold <= state.cosine;
-  if (transmission <= 0) return isInFront;
-  if (!(light.flags & kLightNoDiffuse)) {
-    const Color3& surface = material.surface;
+  const BodyLight body = LightThroughBody(sample, way, state.cosine);
+  if (body.scattered > 0 && !(light.flags & kLightNoDiffuse)) {
+    const Color3& surface = sample.material->surface;
     const Color3 uncolored{Reciprocal(surface.red), Reciprocal(surface.green), Reciprocal(surface.blue)};
-    const float share = ScatteredShare(material, way, state.cosine) * (followsOpacity ? transmission : 1);
-    sample.ambientLight += state.color * uncolored * (state.factor * share);
+    sample.ambientLight += state.color * uncolored * (state.factor * body.scattered);
   }
-  if (state.cosine <= 0) return isInFront;
-  state.color *= followsOpacity ? opacity : std::max(1 / transmission - material.scattering, 0.0f);
+  if (state.cosine <= 0) return threshold <= state.cosine;
+  state.color *= body.direct;
   return true;
 }
 

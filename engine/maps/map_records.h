@@ -124,7 +124,6 @@ struct MapLayerRec : MapListEntry {
   Vec3 tangent{1, 0, 0}, bitangent{0, 1, 0};  // over the surface: where u grows and where v falls
   float minimumFootprint = 1;
   float amount = 1;
-  void* link = nullptr;  // with one, the caller takes the result of a reflection map
 };
 
 // Maps and shaders lie on the surface by its texture coordinates, or in the object.

@@ -6,6 +6,7 @@
 #include "engine/maps/map_blending.h"
 #include "engine/maps/reflection_projection.h"
 #include "engine/runtime/color_math.h"
+#include "engine/runtime/vector_math.h"
 
 namespace engine {
 
@@ -49,10 +50,19 @@ struct ReflectedNeighbors {
   bool left, up;  // still to be projected
 };
 
+static void LookUpCube(MapLayerRec& layer, int32_t face, AlphaColor& result) {
+  CubeMapBoxFilter(layer.image, face, FootprintOf(layer), result);
+  if (layer.image.matted) result.alpha = 1;  // the colours have been scaled by it
+}
+
+static bool IsCube(const MapLayerRec& layer) {
+  return layer.projection == kCubic || layer.projection == kCrossDome;
+}
+
 // Leaves the result as it is where the ray misses the map.
 static void LookUpReflection(ShadingSampleRec& sample, MapLayerRec& layer, const Vec3& ray,
                              const ReflectedNeighbors* neighbors) {
-  const bool isCube = layer.projection == kCubic || layer.projection == kCrossDome;
+  const bool isCube = IsCube(layer);
   int32_t face = isCube ? kChooseCubeFace : 0;
   if (!TrtnProjectReflection(layer, face, ray, sample.normal, layer.point)) return;
   const Vec3 direction = layer.point;
@@ -73,14 +83,13 @@ static void LookUpReflection(ShadingSampleRec& sample, MapLayerRec& layer, const
   }
 
   if (!isCube) return EvaluateReflectionLayer(sample);
-  CubeMapBoxFilter(layer.image, face, FootprintOf(layer), sample.mapResult);
-  if (layer.image.matted) sample.mapResult.alpha = 1;  // the colours have been scaled by it
+  LookUpCube(layer, face, sample.mapResult);
   layer.point = direction;  // neighbours of this sample may look through another face
 }
 
 static void BlendReflection(ShadingSampleRec& sample, const MapLayerRec& layer, float amount) {
   sample.mapResult.alpha *= amount;
-  if (!layer.link) BlendMapColor(sample.reflection, sample.mapResult, layer.target);
+  BlendMapColor(sample.reflection, sample.mapResult, layer.target);
 }
 
 void SampleReflectionMap(ShadingSampleRec& sample, bool left, bool up) {
@@ -98,6 +107,25 @@ void SampleReflectionMapAtHit(ShadingSampleRec& sample) {
   sample.mapResult = {1, {}};
   LookUpReflection(sample, layer, {-sample.eye.x, -sample.eye.y, -sample.eye.z}, nullptr);
   BlendReflection(sample, layer, layer.amount);
+}
+
+AlphaColor LookUpSurroundings(MapLayerRec& layer, const Vec3& direction) {
+  const Matrix4f& toLayer = layer.transform;
+  Vec3 mirrorAxis = {toLayer[0][2], toLayer[1][2], toLayer[2][2]};
+  Vec3Normalize(mirrorAxis, 1e-10f);
+  int32_t face = IsCube(layer) ? kChooseCubeFace : 0;
+  layer.point = {};
+  if (!TrtnProjectReflection(layer, face, direction, mirrorAxis, layer.point)) return {};
+  layer.footprint[0] = layer.footprint[1] = layer.filterSize;
+  AlphaColor result = {1, {}};
+  if (IsCube(layer)) {
+    TrtnCubeFaceCoords(layer, face, layer.point);
+    LookUpCube(layer, face, result);
+  } else {
+    SampleMapFootprint(layer, FootprintOf(layer), result);
+  }
+  result.alpha *= layer.baseAmount;
+  return result;
 }
 
 }  // namespace engine

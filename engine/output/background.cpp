@@ -2,11 +2,14 @@
 
 #include <algorithm>
 
+#include "engine/lighting/sky/map_stack.h"
+#include "engine/lighting/sky/sky.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/shading/background_colors.h"
+#include "engine/shading/effect_rows.h"
 #include "engine/shading/pixel_fragment.h"
 
 namespace engine {
@@ -44,9 +47,7 @@ static void ApplyHorizon(AlphaColor& background, double height) {
 }
 
 static void ApplyGradients(AlphaColor& background, int32_t x, int32_t y) {
-  const Environment& environment = frame.environment;
-  const Point world = WorldDirection({x * environment.gradientStepX + environment.gradientCenterX,
-                                      y * environment.gradientStepY + environment.gradientCenterY, 1});
+  const Point world = WorldDirection(LineOfSight(x, y));
   const float elevation = Elevation(world);
   ApplySky(background, elevation);
   if (frame.settings.gradient2 && frame.settings.raster.samplesPerSide > 1 && IsCrossedByHorizon(world.y)) {
@@ -65,10 +66,20 @@ static ColorARGB ColorBytes(const AlphaColor& background) {
   return {byte(background.alpha), byte(color.red), byte(color.green), byte(color.blue)};
 }
 
-// Nothing, alpha 0, where the frame has no background.
-static ColorARGB BackgroundOfPixel(int32_t x, int32_t y) {
+// The share of the pixel that the sky covers.
+static float AddSky(const GroupRec& object, int32_t x, int32_t y, AlphaColor& color) {
+  color.color = LightOfPicture(color.color);
+  const float covered = SkyEvaluatePixel(object, x, y, color);
+  color.color = PictureOfLight(color.color);
+  return covered;
+}
+
+// Nothing, alpha 0, where the frame has no background. Skies take time: where something hides them they are
+// left out.
+static ColorARGB BackgroundOfPixel(int32_t x, int32_t y, bool isSeen = true) {
   AlphaColor background;
   if (HasGradient()) ApplyGradients(background, x, y);
+  if (sky.background && isSeen) AddSky(*sky.background, x, y, background);
   return background.alpha > 0 ? ColorBytes(background) : ColorARGB();
 }
 
@@ -109,6 +120,18 @@ static ColorARGB PutBehindClearPixel(ColorARGB pixel, ColorARGB transmission, Co
   return MakeClearer(pixel, clear);
 }
 
+// ---- Pixels behind the foreground ----
+
+static ColorARGB PutForegroundOver(ColorARGB pixel, int32_t x, int32_t y, int32_t bandRow) {
+  const auto share = [](uint8_t byte) { return float(byte) / 255; };
+  AlphaColor color = {share(pixel.alpha), {share(pixel.red), share(pixel.green), share(pixel.blue)}};
+  const float covered = AddSky(*sky.foreground, x, y, color);
+  if (!(covered > 0)) return pixel;
+  CoverLivePictures(bandRow, x, covered);
+  const ColorARGB result = ColorBytes(color);
+  return result.alpha != 0 ? result : ColorARGB();
+}
+
 // ---- Bands ----
 
 // Gives each pixel the word that `composite` makes of its colour, its transmission and its place.
@@ -126,12 +149,11 @@ static void CompositePixels(BandRec& band, Composite composite) {
   }
 }
 
-void CompositeBackground(BandRec& band) {
-  if (errors.AbortFlag || frame.pass.glowGroup != 0 || frame.settings.singleSample) return;
-  if (!frame.keepsTransmission) return;
+static void PutBackgroundBehind(BandRec& band) {
   if (frame.layeredSamples) {
     CompositePixels(band, [](ColorARGB pixel, ColorARGB transmission, int32_t x, int32_t y) {
-      return PutBehindClearPixel(pixel, transmission, BackgroundOfPixel(x, y));
+      const bool isSeen = pixel.alpha < 255 || BrightestChannel(transmission) > 0;
+      return PutBehindClearPixel(pixel, transmission, BackgroundOfPixel(x, y, isSeen));
     });
   } else if (frame.settings.lineMode) {
     CompositePixels(band, [](ColorARGB pixel, ColorARGB, int32_t x, int32_t y) {
@@ -145,6 +167,25 @@ void CompositeBackground(BandRec& band) {
       return pixel.alpha == 255 ? pixel : PutBehind(pixel, BackgroundOfPixel(x, y));
     });
   }
+}
+
+// Line drawings know no shades of coverage.
+static void PutForegroundOver(BandRec& band) {
+  CompositePixels(band, [&](ColorARGB pixel, ColorARGB, int32_t x, int32_t y) {
+    const int32_t bandRow = y - band.pixelRect.top;
+    if (!frame.settings.lineMode) return PutForegroundOver(pixel, x, y, bandRow);
+    ColorARGB line = PutForegroundOver(ColorARGB(), x, y, bandRow);
+    if (line.alpha == 0) return pixel;
+    line.alpha = 255;
+    return line;
+  });
+}
+
+void CompositeBackground(BandRec& band) {
+  if (errors.AbortFlag || frame.pass.glowGroup != 0 || frame.settings.singleSample) return;
+  if (!frame.keepsTransmission && !sky.foreground) return;
+  if (frame.keepsTransmission) PutBackgroundBehind(band);
+  if (sky.foreground && !errors.AbortFlag) PutForegroundOver(band);
   band.hasSurfaces = true;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/lighting/light_contribution.h"
+#include "engine/lighting/sky/surroundings.h"
 #include "engine/lighting/visible_light/visible_light.h"
 #include "engine/raytracing/hit_maps.h"
 #include "engine/raytracing/hit_setup.h"
@@ -73,10 +74,28 @@ void RaytBackground(RayContextRec& ray) {
   Point direction = ray.direction;
   Normalize3d(direction.x, direction.y, direction.z);
   Vec3 towards;
-  sample.color = BackgroundForRay(Vec3FromPoint(towards, direction));
+  const AlphaColor seen = GillEnvironmentForRay(ray.kind, Vec3FromPoint(towards, direction));
+  sample.color = seen.alpha < 1 ? Blend(BackgroundForRay(towards), seen.color, seen.alpha) : seen.color;
   if (!frame.visibleVolumes) return;
   PointScale(ray.hit.point, direction, kFarAway);
   AddLightOnTheWay(ray);
+}
+
+// ---- Surfaces without light ----
+
+// Of a sample whose material maps have changed already.
+static void FinishSurface(ShadingSampleRec& sample, float share) {
+  FinishMaterial(sample);
+  sample.opacity *= share;
+  SampleTransparency(sample);
+}
+
+void RaytShowSurface(RayContextRec& ray) {
+  ray.sample.shadersMayAsk = false;
+  SetUpHit(ray);
+  if (ray.sample.group->maps) SampleMapsForPassingLight(ray);
+  FinishSurface(ray.sample, 1);
+  ray.sample.shadersMayAsk = true;
 }
 
 // ---- Shadow rays ----
@@ -120,9 +139,7 @@ bool RaytFilterShadowHit(RayContextRec& ray, const LightRec& light) {
   }
   sample.shadersMayAsk = false;
   SetUpTransparency(ray, group);
-  FinishMaterial(sample);
-  sample.opacity *= share;
-  SampleTransparency(sample);
+  FinishSurface(sample, share);
   sample.shadersMayAsk = true;
   return !IsOpaque(sample);
 }

@@ -5,6 +5,7 @@
 
 #include "common/four_char_code.h"
 #include "engine/lighting/caustics.h"
+#include "engine/lighting/light_preparation.h"
 #include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
@@ -70,8 +71,8 @@ void RaytSetup(uint32_t recursion, uint32_t) {
   constexpr uint32_t kMostRays = 256;
   if (!frame.settings.rayTracing || !frame.needsRayTracer) return;
   rayTracer.limit = std::min(recursion, kMostRays);
-  for (const auto step :
-       {AllocateContexts, AllocateCrossedGroups, RaytBuildBsp, PrepareCaustics, AllocateCells}) {
+  for (const auto step : {AllocateContexts, AllocateCrossedGroups, RaytBuildBsp, PrepareCaustics,
+                          ShdwPrepareAreaLights, AllocateCells}) {
     if (!errors.AbortFlag) step();
   }
 }

@@ -45,12 +45,17 @@ static bool TraceWithinRange(RayContextRec& ray, const LightRec& light, Color3& 
   return true;
 }
 
-bool RaytShadowRay(ShadingSampleRec& sample, const LightRec& light, const Point& start, const Point& target,
-                   Color3& passing) {
-  if (light.flags2 & kLightTranslucency) return RaytAreaLightShadow(sample, light, start, target, passing);
+static RayContextRec& BeginPlainShadowRay(ShadingSampleRec& sample, const Point& start, const Point& target) {
   const GroupRec& group = *sample.group;
   RayContextRec& ray = BeginShadowRay(sample, start, target);
   ray.checksNeighbors = group.seenSides == SeenSides::both && group.flags & kGroupHasNormals;
+  return ray;
+}
+
+bool RaytShadowRay(ShadingSampleRec& sample, const LightRec& light, const Point& start, const Point& target,
+                   Color3& passing) {
+  if (light.flags2 & kLightTranslucency) return RaytAreaLightShadow(sample, light, start, target, passing);
+  RayContextRec& ray = BeginPlainShadowRay(sample, start, target);
   return light.flags & kLightShadowRange ? TraceWithinRange(ray, light, passing)
                                          : !RaytTraceShadow(ray, light, passing);
 }
@@ -60,6 +65,16 @@ Point ShadowRayTarget(const LightRec& light, const Point& start) {
   Point way;
   PointScale(way, light.direction, MaximumRayLength());
   return {start.x + way.x, start.y + way.y, start.z + way.z};
+}
+
+bool NoShadowRayHits(ShadingSampleRec& sample, const LightRec& light, const Corners& target) {
+  return CastsPlainRays(light) &&
+         RaytIsViewFree(BeginPlainShadowRay(sample, sample.surfacePoint, light.position), target);
+}
+
+bool NoShadowRayHits(ShadingSampleRec& sample, const LightRec& light, std::span<const RayPath> paths) {
+  return CastsPlainRays(light) &&
+         RaytAreFree(BeginPlainShadowRay(sample, sample.surfacePoint, light.position), paths);
 }
 
 static bool RaytLightShadowRay(ShadingSampleRec& sample, const LightRec& light) {

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <span>
+
 #include "engine/raytracing/ray_context.h"
+#include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/scene/light_record.h"
 
 // What shadow rays of all kinds of lights are made of. Each dims the light that it is given, and returns
@@ -11,6 +14,18 @@ namespace engine {
 bool RaytShadowRay(ShadingSampleRec& sample, const LightRec& light, const Point& start, const Point& target,
                    Color3& passing);
 Point ShadowRayTarget(const LightRec& light, const Point& start);
+
+// A hit dims their light in the same way wherever it is.
+inline bool CastsPlainRays(const LightRec& light) {
+  return !(light.flags2 & kLightTranslucency || light.flags & kLightShadowRange);
+}
+
+// Whether all rays on these ways would leave the light as it is: quicker than the rays. False also where that
+// isn't sure.
+bool NoShadowRayHits(ShadingSampleRec& sample, const LightRec& light, std::span<const RayPath> paths);
+
+// The same for all rays from the sample to a quadrangle.
+bool NoShadowRayHits(ShadingSampleRec& sample, const LightRec& light, const Corners& target);
 
 // Volumes dim the light on its way through them.
 bool RaytAreaLightShadow(ShadingSampleRec& sample, const LightRec& light, Point start, const Point& target,

@@ -110,15 +110,24 @@ bool CopyGroup(GroupRec* group, const GroupRec* model, bool hasPluginGeometry) {
          CopyDeformations(group, model);
 }
 
-}  // namespace
-
-GroupRec* GrprNewGroup(int32_t id, const GroupRec* model, bool isPlugin) {
+GroupRec* AllocGroup() {
   if (errors.AbortFlag) return nullptr;
   auto* group = EngineNew<GroupRec>();
-  if (!group) {
-    ReportOutOfMemory(kModule, 22, sizeof(GroupRec));
-    return nullptr;
-  }
+  if (!group) ReportOutOfMemory(kModule, 22, sizeof(GroupRec));
+  return group;
+}
+
+}  // namespace
+
+GroupRec* GrprNewUnlistedGroup() {
+  GroupRec* group = AllocGroup();
+  if (group) SetDefaults(group);
+  return group;
+}
+
+GroupRec* GrprNewGroup(int32_t id, const GroupRec* model, bool isPlugin) {
+  GroupRec* group = AllocGroup();
+  if (!group) return nullptr;
   group->id = id;
   group->settings = EngineNew<GroupSettingsRec>();  // without room the records are just not kept
   LinkGroup(group);

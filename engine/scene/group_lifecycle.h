@@ -11,6 +11,7 @@ namespace engine {
 
 // Reads the group's chunks from the control file, unless the id is -1 or a template gives its records.
 GroupRec* GrprNewGroup(int32_t id, const GroupRec* model, bool isPlugin);
+GroupRec* GrprNewUnlistedGroup();  // for maps and shaders that lie on no geometry
 
 // Groups that are displaced, and all of a frame with global illumination, get their surfaces when the frame
 // is prepared. Until then their vertices stay in camera space.

@@ -17,9 +17,11 @@ struct LightSampleState {
   float factor = 1;  // the light at the sample is colour times factor
   Color3 color;
   float cosine = 0;
-  Vec3 direction;  // towards the light
+  Vec3 direction;   // towards the light
+  Color3 behind;    // of lights with a surface: what falls on the back, with its cosine,
+  Color3 specular;  // and the highlight of areas. Both times the factor too
   uint32_t lit = 0;
-  bool mapApplied = false;  // the colour went through the light's map
+  bool isFiltered = false;  // the colour went through the light's map and gel
 };
 
 inline LightSampleState& AnswerOf(ShadingSampleRec& sample, const LightRec& light) {

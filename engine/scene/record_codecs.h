@@ -49,10 +49,10 @@ class RecordReader {
   // False, and the record at its end, when fewer bytes are left.
   bool ReadBytes(void* destination, uint64_t count);
 
+  void SkipRest();
+
  private:
   static constexpr int64_t kAtReadPosition = -1;
-
-  void SkipRest();
 
   template <Number T, class Field>
   void ReadNumbers(Field& field) {

@@ -38,10 +38,21 @@ void ApplyGround(AlphaColor& background, float elevation) {
   background = {1, GradientColor(frame.environment.gradient[1], 1 + elevation)};
 }
 
-// The background is stored as the picture shows it.
-static float LightOf(float value) {
-  return gammaTables.outputGamma ? std::pow(std::max(value, 0.0f), frame.pictureGamma) : value;
+Point LineOfSight(double column, double row) {
+  const Environment& environment = frame.environment;
+  if (!frame.camera.projection.perspective) return {0, 0, 1};
+  return {column * environment.gradientStepX + environment.gradientCenterX,
+          row * environment.gradientStepY + environment.gradientCenterY, 1};
 }
+
+static Color3 WithPower(const Color3& color, float power) {
+  if (!gammaTables.outputGamma) return color;
+  const auto raise = [=](float value) { return std::pow(std::max(value, 0.0f), power); };
+  return {raise(color.red), raise(color.green), raise(color.blue)};
+}
+
+Color3 LightOfPicture(const Color3& color) { return WithPower(color, frame.pictureGamma); }
+Color3 PictureOfLight(const Color3& light) { return WithPower(light, 1 / frame.pictureGamma); }
 
 Color3 BackgroundForRay(const Vec3& direction) {
   const ColorARGB color = frame.environment.background;
@@ -51,8 +62,7 @@ Color3 BackgroundForRay(const Vec3& direction) {
     ApplySky(background, elevation);
     ApplyGround(background, elevation);
   }
-  const auto& [red, green, blue] = background.color;
-  return {LightOf(red), LightOf(green), LightOf(blue)};
+  return LightOfPicture(background.color);
 }
 
 }  // namespace engine

@@ -14,6 +14,14 @@ float Elevation(const Point& world);           // the sine of the direction's an
 void ApplySky(AlphaColor& background, float elevation);
 void ApplyGround(AlphaColor& background, float elevation);
 
+// In which the picture shows a place, counted in pixels from its upper left corner; in camera space, any
+// length.
+Point LineOfSight(double column, double row);
+
+// Backgrounds and pixels are stored as the picture shows them.
+Color3 LightOfPicture(const Color3& color);
+Color3 PictureOfLight(const Color3& light);
+
 Color3 BackgroundForRay(const Vec3& direction);  // in camera space
 
 }  // namespace engine

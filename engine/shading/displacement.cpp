@@ -1,8 +1,6 @@
 #include "engine/shading/displacement.h"
 
-#include <algorithm>
 #include <bit>
-#include <cstring>
 
 #include "common/four_char_code.h"
 #include "engine/maps/coincident_vertices.h"
@@ -37,7 +35,7 @@ class DisplacingShader {
   DisplacingShader(const DisplacingShader&) = delete;
 
   Vec3 WayOf(const VertexRec& vertex) {
-    if (onTexture) TurnToTexture(vertex.At<Matrix3f>(group.bumpPlace));
+    if (onTexture) TurnToTexture(call.transform, fromShader, vertex.At<Matrix3f>(group.bumpPlace), toCamera);
     SetCoordinates(onTexture ? vertex.At<Vec3>(group.texturePlace) : PointInObject(group, vertex.position));
     SetSample(vertex);
     call.displacement = {};
@@ -46,17 +44,6 @@ class DisplacingShader {
   }
 
  private:
-  // The shader's axes run over the surface as the texture coordinates do.
-  void TurnToTexture(const Matrix3f& textureAxes) {
-    Matrix4f onSurface;
-    for (int row = 0; row < 3; ++row) std::copy_n(textureAxes[row], 3, onSurface[row]);
-    const Matrix4f combined = MatrixProduct(MatrixProduct(fromShader, onSurface), toCamera);
-    auto axes = MatrixPart<Matrix3f>(combined);
-    Orthonormalize3f(axes);
-    std::memcpy(call.transform.combined, &combined, sizeof combined);
-    std::memcpy(call.transform.frame, &axes, sizeof axes);
-  }
-
   void SetCoordinates(const Vec3& point) {
     call.coordinates = std::bit_cast<Float3>(ShaderCoordinates(shader, point));
     call.leftCoordinates = call.upCoordinates = call.coordinates;  // a vertex has no neighbours

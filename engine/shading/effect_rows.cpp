@@ -138,4 +138,16 @@ void AddEffectKey(const ShadingSampleRec& sample) {
   PlaceInBand(sample).PixelIn(effectRows.keys) += sample.effectKey * sample.sampleWeight;
 }
 
+void CoverLivePictures(int32_t row, int32_t column, float share) {
+  const int32_t margin = effectRows.margin;
+  const float rest = 1 - share;
+  if (effectRows.keys) effectRows.keys[row + margin][column + margin] *= rest;
+  for (WarpCell** rows : effectRows.warps) {
+    if (!rows) continue;
+    AlphaColor& light = rows[row + margin][column + margin].light;
+    light.alpha *= rest;
+    light.color *= rest;
+  }
+}
+
 }  // namespace engine

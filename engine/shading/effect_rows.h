@@ -51,4 +51,7 @@ void BeginEffectBand(const Rect& samples);
 bool AddLivePictures(const ShadingSampleRec& sample);
 void AddEffectKey(const ShadingSampleRec& sample);
 
+// Something lies over a pixel of the band's picture.
+void CoverLivePictures(int32_t row, int32_t column, float share);
+
 }  // namespace engine

@@ -1,7 +1,11 @@
 #include "engine/shading/illumination.h"
 
+#include "engine/lighting/diffuse_light_sum.h"
 #include "engine/lighting/light_contribution.h"
+#include "engine/lighting/light_gels.h"
 #include "engine/lighting/light_queries.h"
+#include "engine/lighting/response_curves.h"
+#include "engine/lighting/scattered_light.h"
 #include "engine/maps/light_maps.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/frame_state.h"
@@ -12,14 +16,16 @@
 namespace engine {
 
 // Maps that lights project may change the surface where they fall, its opacity too.
-void AskLights(ShadingSampleRec& sample) {
+static void Ask(ShadingSampleRec& sample, const LightRec* first, LightRec* LightRec::*next) {
   if (sample.material->flags & kMaterialOpacityApplied) ApplyTransparencyFalloff(sample);
   const float opacity = sample.opacity, materialOpacity = sample.material->opacity;
-  for (const LightRec* light = lights.first; light; light = light->next) {
-    if (!LightContribution(sample, *light, sample.normal) || !light->map) continue;
-    bool& mapApplied = AnswerOf(sample, *light).mapApplied;
-    if (!mapApplied) ApplyLightMap(sample, *light);
-    mapApplied = true;
+  for (const LightRec* light = first; light; light = light->*next) {
+    if (!LightContribution(sample, *light, sample.normal) || !(light->map || light->gel)) continue;
+    bool& isFiltered = AnswerOf(sample, *light).isFiltered;
+    if (isFiltered) continue;
+    isFiltered = true;
+    if (light->map) ApplyLightMap(sample, *light);
+    ShdwLuminousObjectLight(sample, *light);
   }
   if (sample.opacity == opacity && sample.material->opacity == materialOpacity) return;
   sample.opacity /= materialOpacity;  // which it holds already
@@ -27,7 +33,25 @@ void AskLights(ShadingSampleRec& sample) {
   SampleTransparency(sample);
 }
 
-namespace {
+void AskLights(ShadingSampleRec& sample) { Ask(sample, lights.first, &LightRec::next); }
+void AskAllLights(ShadingSampleRec& sample) { Ask(sample, lights.firstOfAll, &LightRec::nextOfAll); }
+
+bool ShowsHighlights(const ShadingSampleRec& sample) {
+  return sample.flags & kFeatureSpecular && !(sample.flags & kFeatureNoSpecular) &&
+         sample.material->specularIntensity > 0;
+}
+
+float HighlightAt(const ShadingSampleRec& sample, const Vec3& normal, const Vec3& direction, float cosine) {
+  const MaterialRec& material = *sample.material;
+  const float twice = 2 * cosine;
+  const Vec3 reflected = {twice * normal.x - direction.x, twice * normal.y - direction.y,
+                          twice * normal.z - direction.z};
+  const float toEye = Vec3Dot(reflected, sample.eye);
+  if (toEye <= 0 || toEye < sample.specularCutoff) return 0;
+  const float highlight = CurvePower(toEye, material.specularExponent);
+  const bool isShaped = sample.flags & kFeatureSpecularIntensity;
+  return isShaped ? std::min(1.0f, highlight * material.specularIntensity) : highlight;
+}
 
 struct LightSums {
   Color3 diffuse;
@@ -35,57 +59,64 @@ struct LightSums {
   Color3 specular;
 };
 
-// What a sample's surface makes of light.
-struct SurfaceResponse {
-  const ShadingSampleRec& sample;
-  const MaterialRec& material = *sample.material;
-  bool shines = sample.flags & kFeatureSpecular && !(sample.flags & kFeatureNoSpecular) &&
-                material.specularIntensity > 0;
-  bool shapesSpecular = sample.flags & kFeatureSpecularIntensity;
-  bool shapesDiffuse = sample.flags & kFeatureDiffuseExponent;
-};
+// Areas have it in their answer, worked out with their samples.
+static Color3 Highlight(const ShadingSampleRec& sample, const LightRec& light,
+                        const LightSampleState& state) {
+  if (light.flags & kLightNoSpecular) return {};
+  const bool isArea = light.flags3 & kLightArea;
+  // Lights that take light away leave no dark highlights.
+  Color3 shine = Max((isArea ? state.specular : state.color) * state.factor, {});
+  ApplyResponseCurve(light, shine);
+  return isArea ? shine : shine * HighlightAt(sample, sample.normal, state.direction, state.cosine);
+}
 
-}  // namespace
+// Lights with a surface may reach both sides at once. What has come through the body has scattered there.
+static void AddLightFromBehind(const ShadingSampleRec& sample, const LightRec& light,
+                               const LightSampleState& state, LightSums& sums) {
+  if (LargestPart(state.behind) == 0) return;
+  Color3 arriving = state.behind * state.factor;
+  ApplyResponseCurve(light, arriving);
+  sums.back += arriving;
+  if (LightsThroughBody(sample, light)) sums.diffuse += arriving;
+}
 
-static float Highlight(const SurfaceResponse& surface, const LightSampleState& light) {
-  const Vec3& normal = surface.sample.normal;
-  const float twice = 2 * light.cosine;
-  const Vec3 reflected = {twice * normal.x - light.direction.x, twice * normal.y - light.direction.y,
-                          twice * normal.z - light.direction.z};
-  const float cosine = Vec3Dot(reflected, surface.sample.eye);
-  if (cosine <= 0 || cosine < surface.sample.specularCutoff) return 0;
-  const float highlight = CurvePower(cosine, surface.material.specularExponent);
-  return surface.shapesSpecular ? std::min(1.0f, highlight * surface.material.specularIntensity) : highlight;
+float DiffuseShare(const ShadingSampleRec& sample, float cosine) {
+  cosine = std::fabs(cosine);
+  const bool isShaped = sample.flags & kFeatureDiffuseExponent;
+  return isShaped ? CurvePower(cosine, sample.material->diffuseExponent) : cosine;
 }
 
 static LightSums SumLights(const ShadingSampleRec& sample) {
-  const SurfaceResponse surface{sample};
+  const bool shines = ShowsHighlights(sample);
   LightSums sums;
   sums.specular = sample.specularSum;
   for (const LightRec* light = lights.first; light; light = light->next) {
     const LightSampleState& state = AnswerOf(sample, *light);
     if (!state.lit) continue;
     const Color3 color = state.color * state.factor;
-    if (surface.shines && state.cosine > 0 && !(light->flags & kLightNoSpecular)) {
-      // Lights that take light away leave no dark highlights.
-      sums.specular += Max(color, {}) * Highlight(surface, state);
-    }
+    if (shines && state.cosine > 0) sums.specular += Highlight(sample, *light, state);
     if (!(light->flags & kLightNoDiffuse)) {
-      const float cosine = std::fabs(state.cosine);
-      const float share =
-          surface.shapesDiffuse ? CurvePower(cosine, surface.material.diffuseExponent) : cosine;
-      (state.cosine < 0 ? sums.back : sums.diffuse) += color * share;
+      Color3 arriving = color * DiffuseShare(sample, state.cosine);
+      ApplyResponseCurve(*light, arriving);
+      (state.cosine < 0 ? sums.back : sums.diffuse) += arriving;
+      AddLightFromBehind(sample, *light, state, sums);
     }
   }
   return sums;
 }
 
-static Color3 AddAmbientLight(const ShadingSampleRec& sample, const Color3& diffuse) {
+Color3 AddAmbientLight(const ShadingSampleRec& sample, const Color3& diffuse) {
   if (!(sample.flags & kFeatureAmbientScaled)) {
     return Max(diffuse + sample.ambientLight, sample.ambientMinimum);
   }
   const Color3& reflectance = sample.material->ambientReflectance;
   return Max(diffuse + sample.ambientLight * reflectance, sample.ambientMinimum * reflectance);
+}
+
+Color3 ReflectedColor(const ShadingSampleRec& sample) {
+  const MaterialRec& material = *sample.material;
+  return sample.flags & kFeatureDiffuseFactors ? material.surface * material.diffuseFactors
+                                               : material.surface;
 }
 
 // Above the knee light is white, so that strong light bleaches the surface.
@@ -101,14 +132,14 @@ static Color3 ColorUnderLight(const ShadingSampleRec& sample, const Color3& surf
 }
 
 void IlluminateSample(ShadingSampleRec& sample) {
+  if (frame.pass.Gathers()) return SumDiffuseLight(sample);
   AskLights(sample);
 
   const MaterialRec& material = *sample.material;
   const uint32_t flags = sample.flags;
   const LightSums light = SumLights(sample);
   sample.diffuseLight = AddAmbientLight(sample, light.diffuse);
-  const Color3 surface =
-      flags & kFeatureDiffuseFactors ? material.surface * material.diffuseFactors : material.surface;
+  const Color3 surface = ReflectedColor(sample);
 
   Color3 result = ColorUnderLight(sample, surface, sample.diffuseLight);
   if (material.colorMix > 0) result = Blend(result, material.surface, material.colorMix);

@@ -69,4 +69,15 @@ void TurnShader(ShaderRec& shader, Matrix3f axes) {
   std::copy_n(axes[0], 9, shader.call.transform.frame);
 }
 
+void TurnToTexture(plugin_protocol::ShaderTransform& transform, const Matrix4f& fromShader,
+                   const Matrix3f& textureAxes, const Matrix4f& toCamera) {
+  Matrix4f onSurface;
+  for (int row = 0; row < 3; ++row) std::copy_n(textureAxes[row], 3, onSurface[row]);
+  const Matrix4f combined = MatrixProduct(MatrixProduct(fromShader, onSurface), toCamera);
+  auto axes = MatrixPart<Matrix3f>(combined);
+  Orthonormalize3f(axes);
+  std::copy_n(combined[0], 16, transform.combined);
+  std::copy_n(axes[0], 9, transform.frame);
+}
+
 }  // namespace engine

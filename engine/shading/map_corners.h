@@ -26,4 +26,8 @@ Matrix3f AxesOnTexture(const MapLayerRec& layer, const Matrix3f& textureAxes);
 Matrix3f AxesOnTexture(const ShaderRec& shader, const Matrix3f& textureAxes);
 void TurnShader(ShaderRec& shader, Matrix3f axes);  // bumps tilt normals along them
 
+// The shader's axes run over the surface as the texture coordinates do.
+void TurnToTexture(plugin_protocol::ShaderTransform& transform, const Matrix4f& fromShader,
+                   const Matrix3f& textureAxes, const Matrix4f& toCamera);
+
 }  // namespace engine

@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "engine/lighting/light_contribution.h"
 #include "engine/raytracing/sample_rays.h"
 #include "engine/runtime/color_math.h"
@@ -17,6 +19,19 @@ bool MaySendRays() { return shaderHost.sample && shaderHost.sample->shadersMayAs
 
 // ---- Light ----
 
+bool IsAnswered(const LightRec* light) {
+  return light && shaderHost.answered && light == &shaderHost.answered->light &&
+         shaderHost.sample == &shaderHost.answered->sample;
+}
+
+// Lists are not changed by those who ask.
+LightRec* FirstLight() {
+  const AnsweredLight* answered = shaderHost.answered;
+  const bool isAlone = answered && shaderHost.sample == &answered->sample;
+  return isAlone ? const_cast<LightRec*>(&answered->light) : lights.first;
+}
+LightRec* LightAfter(const LightRec& light) { return IsAnswered(&light) ? nullptr : light.next; }
+
 struct LightAnswer {
   bool lit = false, shines = false;
   float cosine = 1;
@@ -30,7 +45,7 @@ LightAnswer AskLight(const LightRec& light) {
   ShadingSampleRec& sample = *shaderHost.sample;
   const LightSampleState& state = AnswerOf(sample, light);
   LightAnswer answer;
-  answer.lit = LightContribution(sample, light, sample.normal);
+  answer.lit = IsAnswered(&light) || LightContribution(sample, light, sample.normal);
   answer.cosine = state.cosine;
   if (!answer.lit) return answer;
   answer.shines = !(light.flags & kLightNoSpecular);
@@ -42,7 +57,7 @@ LightAnswer AskLight(const LightRec& light) {
 // Lights that shine from areas are left to the illumination, unless the shader takes its place.
 LightRec* SkipAreaLights(LightRec* light) {
   if (shaderHost.shader && shaderHost.shader->call.needFlags & kShaderTakesLighting) return light;
-  while (light && light->flags3 & kLightArea) light = light->next;
+  while (light && light->flags3 & kLightArea && !IsAnswered(light)) light = light->next;
   return light;
 }
 
@@ -54,10 +69,10 @@ void Illuminate(void** cursor, int32_t* lit, int32_t* specular, float* cosine, f
   LightAnswer answer;
   if (light && mayAsk) {
     answer = AskLight(*light);
-    next = light->next;
+    next = LightAfter(*light);
   } else if (shaderHost.sample && !GathersLight()) {
     answer.color = shaderHost.sample->ambientLight;
-    if (mayAsk) next = lights.first;
+    if (mayAsk) next = FirstLight();
   }
   *cursor = SkipAreaLights(next);
   *lit = answer.lit;
@@ -85,18 +100,22 @@ int32_t QueryLayers(int32_t, int32_t, void*) { return -1; }  // there are none
 
 }  // namespace
 
+AnsweredLight::AnsweredLight(const ShadingSampleRec& sample, const LightRec& light)
+    : sample(sample), light(light), outer(std::exchange(shaderHost.answered, this)) {}
+AnsweredLight::~AnsweredLight() { shaderHost.answered = outer; }
+
 void LightCursorCallback(void** cursor, void** light) {
   auto* current = static_cast<LightRec*>(*cursor);
   *cursor = *light = nullptr;
   if (GathersLight() || !MaySendRays()) return;
   if (!current) {
-    *cursor = lights.first;
+    *cursor = FirstLight();
     return;
   }
   const GroupRec* group = shaderHost.sample->group;
   const bool isExcluded = group && ShdwLightExcludedFromGroup(*group, *current);
   *light = isExcluded ? &shaderHost.noLight : current;
-  *cursor = current->next;
+  *cursor = LightAfter(*current);
 }
 
 void SetShaderCallbacks(ShaderCallRecord& call) {

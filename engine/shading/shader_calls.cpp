@@ -123,17 +123,21 @@ static void BendNormal(const ShaderCallRecord& call, Vec3& normal, float amount)
   if (Vec3Normalize(bent, 1e-10f)) normal = bent;
 }
 
+static AlphaColor ChannelResult(const ShaderCallRecord& call, const Color3* paintedSurface) {
+  AlphaColor value = {call.channelAmount, ToColor(call.channelColor)};
+  if (paintedSurface) value = {1, *paintedSurface};
+  if (call.target & kShaderInvertsAmount) value.alpha = 1 - value.alpha;
+  if (call.target & kShaderInvertsColor) value.color = Color3{1, 1, 1} - value.color;
+  return value;
+}
+
 static void ApplyChannel(const ShaderRec& shader, ShadingSampleRec& sample, float amount) {
   const ShaderCallRecord& call = shader.call;
   if ((call.target & kShaderChannel) == 0) return;
-  AlphaColor value = {call.channelAmount, ToColor(call.channelColor)};
-  if (IsMirrored(shader) && !(call.needFlags & kShaderKeepsChannel)) {
-    value = {1, sample.material->surface};
-    amount /= call.amount;
-  }
-  if (call.target & kShaderInvertsAmount) value.alpha = 1 - value.alpha;
+  const bool paintsSurface = IsMirrored(shader) && !(call.needFlags & kShaderKeepsChannel);
+  if (paintsSurface) amount /= call.amount;
+  AlphaColor value = ChannelResult(call, paintsSurface ? &sample.material->surface : nullptr);
   if (value.alpha <= 0) return;
-  if (call.target & kShaderInvertsColor) value.color = Color3{1, 1, 1} - value.color;
   value.alpha *= amount;
   ApplyMapToMaterial(sample, value, call.target);
 }
@@ -200,10 +204,10 @@ void ScalShadeHit(ShaderRec& shader, ShadingSampleRec& sample) { Shade(shader, s
 
 // ---- Calls for a single result ----
 
-static void CallFor(ShaderRec& shader, ShadingSampleRec& sample, uint32_t needs) {
+static void CallFor(ShaderRec& shader, ShadingSampleRec& sample, uint32_t needs, uint32_t passKind) {
   ShaderCallRecord& call = shader.call;
   const Kept ownNeeds(call.needFlags), ownOutputs(call.outputFlags);
-  SetNeeds(call, needs, ScalRenderPassKind());
+  SetNeeds(call, needs, passKind);
   call.outputFlags = 0;
   CallShade(shader, sample);
 }
@@ -212,7 +216,7 @@ void ScalShadeNeighbour(ShaderRec& shader, ShadingSampleRec& sample, Vec3& norma
   if (!CanShade(shader) || shader.call.needFlags & kShaderTakesLighting) return;
   const float amount = AmountAt(shader, sample);
   if (!(amount > 0)) return;
-  CallFor(shader, sample, kShaderBumps);
+  CallFor(shader, sample, kShaderBumps, ScalRenderPassKind());
   BendNormal(shader.call, normal, amount);
 }
 
@@ -222,7 +226,7 @@ void ScalShaderDisplacement(ShaderRec& shader, ShadingSampleRec& sample) {
   float amount = call.amount;
   if (call.fadesInBox) amount *= BoxFade(ToVec3(call.boxFade), PointFromVec3(ToVec3(call.coordinates)));
   if (!(amount > 0)) return;
-  CallFor(shader, sample, kShaderDisplaces);
+  CallFor(shader, sample, kShaderDisplaces, ScalRenderPassKind());
   Float3& way = call.displacement;
   way = {way.x * amount, way.y * amount, way.z * amount};
 }
@@ -231,13 +235,46 @@ bool ShaderKeepsSample(ShaderRec& shader, ShadingSampleRec& sample) {
   const ShaderCallRecord& call = shader.call;
   const uint32_t needs = call.needFlags;
   if (!CanShade(shader) || !(call.amount > 0) || needs & kShaderTakesLighting) return true;
-  CallFor(shader, sample, needs & ~(kShaderDisplaces | kShaderReflection | kShaderBumps));
+  CallFor(shader, sample, needs & ~(kShaderDisplaces | kShaderReflection | kShaderBumps),
+          ScalRenderPassKind());
   if (!(needs & (kShaderCoverage | kShaderKeepsChannel))) return true;
   const Float3& color = call.channelColor;
   const float covered = needs & kShaderCoverage
                             ? call.coverage
                             : (std::max({color.x, color.y, color.z}) - 1) * call.channelAmount + 1;
   return call.amount * covered + (1 - call.amount) >= 0.5f;
+}
+
+// ---- On no surface ----
+
+AlphaColor ScalShadeView(ShaderRec& shader, const ShaderView& view, const Color3& below, uint32_t passKind) {
+  if (!CanShade(shader)) return {};
+  ShaderCallRecord& call = shader.call;
+  const auto place = [&](const Vec3& direction) { return ToFloat3(ShaderCoordinates(shader, direction)); };
+  call.coordinates = call.leftCoordinates = call.upCoordinates = place(view.direction);
+  if (view.hasNeighbors) {
+    call.leftCoordinates = place(view.right);
+    call.upCoordinates = place(view.above);
+  }
+  SetExtents(call);
+
+  MaterialRec surface;
+  surface.surface = below;
+  ShadingSampleRec& sample = shaderHost.noSample;
+  const Kept material(sample.material);
+  const Kept group(sample.group);
+  const Kept mayAsk(sample.shadersMayAsk);
+  sample.material = &surface;
+  sample.group = nullptr;
+  sample.shadersMayAsk = false;
+  sample.eye = view.direction;
+  const uint32_t neighbors = view.hasNeighbors ? kShaderNeighbors : 0u;
+  CallFor(shader, sample, (call.needFlags & kShaderKeepsChannel) | neighbors, passKind);
+
+  if (!(call.needFlags & kShaderKeepsChannel)) return ChannelResult(call, &surface.surface);
+  AlphaColor result = ChannelResult(call, nullptr);
+  result.alpha *= call.amount;
+  return result;
 }
 
 int32_t ScalCallLayerShader(ShaderRec& shader, ShadingSampleRec& sample) {

@@ -12,6 +12,8 @@
 // Shader plug-ins as entries in the map list of a group. Errors carry the tag 'SCAL'.
 namespace engine {
 
+struct LightRec;
+
 // The shader's parameters follow the record in memory, and its parameter objects follow these.
 struct ShaderRec : MapListEntry {
   FileSpec* library = nullptr;
@@ -50,6 +52,20 @@ struct ShaderObjectServices {
 };
 inline ShaderObjectServices shaderObjectServices;
 
+// While one lives, shaders that ask for the lights of its sample find this light alone, with the answer that
+// the sample holds.
+struct AnsweredLight {
+  AnsweredLight(const ShadingSampleRec& sample, const LightRec& light);
+  ~AnsweredLight();
+  AnsweredLight(const AnsweredLight&) = delete;
+
+  const ShadingSampleRec& sample;
+  const LightRec& light;
+
+ private:
+  const AnsweredLight* const outer;
+};
+
 // ---- Life ----
 
 void ScalCreateShader(GroupRec* group, const ShaderHeaderRec& header, uint8_t* parameterBlocks,
@@ -80,6 +96,17 @@ void ScalShadeHit(ShaderRec& shader, ShadingSampleRec& sample);
 void ScalShadeNeighbour(ShaderRec& shader, ShadingSampleRec& sample, Vec3& normal);
 void ScalShaderDisplacement(ShaderRec& shader, ShadingSampleRec& sample);  // into the call's displacement
 bool ShaderKeepsSample(ShaderRec& shader, ShadingSampleRec& sample);       // for pictures of depths
+
+// A shader that lies on no surface, and the directions of camera space in which it is seen there and, with
+// kShaderNeighbors, a pixel further right and above.
+struct ShaderView {
+  Vec3 direction;
+  Vec3 right = {}, above = {};
+  bool hasNeighbors = false;
+};
+// The colour that it gives in place of the one below it, with its coverage as alpha.
+AlphaColor ScalShadeView(ShaderRec& shader, const ShaderView& view, const Color3& below, uint32_t passKind);
+
 int32_t ScalCallLayerShader(ShaderRec& shader, ShadingSampleRec& sample);
 
 // The call in progress; null outside.

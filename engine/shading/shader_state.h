@@ -29,6 +29,8 @@ struct ShaderHost {
   ShaderRec* shader = nullptr;
   ShadingSampleRec* sample = nullptr;
 
+  const AnsweredLight* answered = nullptr;
+
   ShadingSampleRec noSample;  // in calls that are not about a sample
   LightRec noLight;           // stands for those that the sample's group excludes
 };

@@ -8,9 +8,12 @@
 
 namespace scene_writer {
 
-static void AddSettings(ByteWriter& out, const RenderSettings& settings) {
-  out.Add(settings.flags, settings.format, settings.quality, settings.width, settings.height,
-          settings.lineWidth, settings.lowLevel, settings.highLevel);
+static void AddSettings(ByteWriter& out, const Frame& frame) {
+  constexpr uint32_t kSky = 1 << 6;
+  const RenderSettings& settings = frame.settings;
+  const uint32_t quality = settings.quality | (frame.sky ? kSky : 0);
+  out.Add(settings.flags, settings.format, quality, settings.width, settings.height, settings.lineWidth,
+          settings.lowLevel, settings.highLevel);
 }
 
 // A negative distance announces a plane.
@@ -116,6 +119,14 @@ static void AddDeformation(ByteWriter& out, const Deformation& deformation) {
   out.AddText(block);
 }
 
+// Light n is bit 7 - n mod 8 of byte n / 8.
+static void AddLightSet(ByteWriter& out, const std::vector<uint32_t>& lights) {
+  std::string set(*std::ranges::max_element(lights) / 8 + 1, '\0');
+  for (const uint32_t light : lights) set[light / 8] = char(set[light / 8] | 128 >> light % 8);
+  out.Add(FourCC("PORT"), uint32_t(set.size()));
+  out.AddText(set);
+}
+
 static void AddGroups(ByteWriter& out, const Frame& frame, SharedParts& shared) {
   constexpr uint32_t kEnd = 0;
   out.Add(uint32_t(frame.groups.size()));
@@ -130,15 +141,20 @@ static void AddGroups(ByteWriter& out, const Frame& frame, SharedParts& shared) 
     if (group.reflection) AddReflection(out, *group.reflection, shared);
     if (group.deformation) AddDeformation(out, *group.deformation);
     for (const Shader& shader : group.shaders) AddShader(out, shader, shared);
+    if (!group.lights.empty()) AddLightSet(out, group.lights);
     out.Add(kEnd);
   }
 }
 
 void AddFrame(ByteWriter& out, const Frame& frame, SharedParts& shared) {
-  AddSettings(out, frame.settings);
+  AddSettings(out, frame);
   AddHeader(out, frame, shared);
   AddLights(out, frame, shared);
   AddEnvironment(out, frame);
+  if (frame.sky) {
+    AddSky(out, *frame.sky, frame.camera.placement, shared);
+    AddSurroundings(out, *frame.sky, frame.camera.placement, shared);
+  }
   AddGroups(out, frame, shared);
 }
 
@@ -151,6 +167,7 @@ Frame LightView(const Frame& frame, const Light& light, uint32_t size) {
   view.camera.motionProjection = view.camera.projection;
   view.lights = {};
   view.environment = {};
+  view.sky = {};
   return view;
 }
 

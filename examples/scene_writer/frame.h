@@ -11,6 +11,7 @@
 #include "examples/scene_writer/placement.h"
 #include "examples/scene_writer/shader.h"
 #include "examples/scene_writer/shared_parts.h"
+#include "examples/scene_writer/sky.h"
 #include "examples/scene_writer/surface.h"
 
 // The scene of one frame. A new record is a plain case that renders, so a caller writes down what differs.
@@ -143,6 +144,7 @@ struct Group {
   std::optional<GeometryPlugin> plugin = std::nullopt;
   std::optional<Deformation> deformation = std::nullopt;
   std::vector<Shader> shaders = {};
+  std::vector<uint32_t> lights = {};  // which shine from the group, by their places in the frame's list
 };
 
 struct Frame {
@@ -153,6 +155,7 @@ struct Frame {
   std::vector<Light> lights;
   Color ambient;
   Environment environment;
+  std::optional<Sky> sky = std::nullopt;
   std::vector<Group> groups;
 };
 

@@ -1,5 +1,6 @@
 #include "examples/scene_writer/light.h"
 
+#include "common/four_char_code.h"
 #include "examples/scene_writer/stored_values.h"
 
 namespace scene_writer {
@@ -14,6 +15,7 @@ enum Flag : uint32_t {
   kLine = 1 << 5,
   kSlide = 1 << 8,
   kRayShadows = 1 << 16,
+  kBall = 1 << 19,
 };
 
 // Bits of the light's flags that say what its volume or its glow has.
@@ -40,6 +42,7 @@ uint32_t FlagsOf(const Light& light) {
   set(kLine, light.lineTo.has_value());
   set(kSlide, light.slide.has_value());
   set(kRayShadows, light.rayShadows.has_value());
+  set(kBall, light.ball.has_value());
   if (light.volume) flags |= kVolume | FlagsOf(*light.volume, kOfVolume);
   if (light.glow) flags |= kGlow | FlagsOf(*light.glow, kOfGlow);
   set(kVolumeAdds, light.volumeAdds);
@@ -78,8 +81,55 @@ void AddShadowBuffer(ByteWriter& out, const ShadowBuffer& buffer, SharedParts& s
   out.Add(uint32_t(buffer.mostSamples), uint32_t(buffer.fewestSamples));
 }
 
+template <class... Numbers>
+void AddChunk(ByteWriter& out, uint32_t id, Numbers... numbers) {
+  out.Add(id, uint32_t((sizeof numbers + ...)), numbers...);
+}
+
+std::string ShapeOf(const AreaLight& area) {
+  ByteWriter out;
+  AddChunk(out, FourCC("ASIZ"), area.width, area.height);
+  AddChunk(out, FourCC("APRO"), uint32_t(area.bothSides), area.samples, area.raySamples, area.exponentX,
+           area.exponentY);
+  AddChunk(out, FourCC("ABLK"), area.blockerDistance);
+  AddChunk(out, FourCC("AOPT"), area.grouping);
+  return out.Content();
+}
+
+uint32_t MoreFlagsOf(const Light& light) {
+  constexpr uint32_t kFollowsGel = 1 << 1, kMesh = 1 << 2, kMeshInwards = 1 << 5, kOwnsGroups = 1 << 6;
+  const uint32_t flags = light.hidesSources ? kOwnsGroups : 0;
+  if (!light.area) return flags;
+  if (light.area->source == AreaLight::rectangle) return flags | (light.area->followsGel ? kFollowsGel : 0);
+  return flags | (light.area->source == AreaLight::groups ? kMesh : kMesh | kMeshInwards);
+}
+
+void AddCurve(ByteWriter& out, uint32_t id, const std::optional<Response>& curve) {
+  if (curve) AddChunk(out, id, curve->x1, curve->y1, curve->x2, curve->y2);
+}
+
+std::string ChunksOf(const Light& light, SharedParts& shared) {
+  ByteWriter out;
+  if (light.area) {
+    const std::string shape = ShapeOf(*light.area);
+    out.Add(FourCC("AREA"), uint32_t(shape.size()));
+    out.AddText(shape);
+  }
+  if (MoreFlagsOf(light) != 0) AddChunk(out, FourCC("LFL2"), MoreFlagsOf(light));
+  if (light.ball) AddChunk(out, FourCC("OPTM"), light.ball->optimization);
+  if (light.falloff) {
+    const auto [distance, centerStrength, shape] = *light.falloff;
+    AddChunk(out, FourCC("QDRP"), distance, centerStrength, shape);
+  }
+  AddCurve(out, FourCC("CSTD"), light.response);
+  AddCurve(out, FourCC("CSTB"), light.indirectResponse);
+  if (light.gel) AddGel(out, *light.gel, shared);
+  return out.Content();
+}
+
 void AddParts(ByteWriter& out, const Light& light, SharedParts& shared) {
   if (StoredDistance(light) != 0) out.Add(StoredDistance(light));
+  if (light.ball) out.Add(light.ball->radius, light.ball->samplesOnASide, uint16_t(0));
   if (light.rayShadows) out.Add(uint16_t(light.rayShadows->throughBodies));
   if (light.cone || light.kind == Light::parallel) out.Add(0.f, 0.f, 0.f, 0.f, 0.f, 0.f);  // unused
   if (light.cone) out.Add(light.cone->outer, light.cone->inner, light.cone->exponent);
@@ -94,8 +144,10 @@ void AddParts(ByteWriter& out, const Light& light, SharedParts& shared) {
 
 void AddLight(ByteWriter& out, const Light& light, SharedParts& shared) {
   constexpr uint32_t kInEveryPass = 1;
-  const std::string placement = StoredPlacement(light.placement);
-  out.Add(0, uint32_t(placement.size()));  // no chunks
+  const std::string chunks = ChunksOf(light, shared), placement = StoredPlacement(light.placement);
+  out.Add(uint32_t(chunks.size()));
+  out.AddText(chunks);
+  out.Add(uint32_t(placement.size()));
   out.AddText(placement);
   AddVector(out, light.placement ? light.placement->origin : Vector());
   out.Add(0.f, 0.f, 0.f, 0.f);

@@ -60,6 +60,38 @@ struct VisibleLight {
   std::optional<Noise> noise = std::nullopt;
 };
 
+// A light that shines from a rectangle across its z axis, forwards.
+struct AreaLight {
+  float width = 10, height = 10;
+  bool bothSides = false;
+  int32_t samples = 100, raySamples = 50;  // in the picture, and in mirrors and glass
+  float exponentX = 0, exponentY = 0;      // how the light narrows to the front
+  float blockerDistance = 0;               // parts with something this near before them do not shine
+  float grouping = 1;
+  bool followsGel = false;  // most samples lie where the gel is bright, and its exposure does not count
+  // Or from the luminous surfaces of the groups that are linked to it, to the side of their normals or away.
+  enum Source { rectangle, groups, groupsInwards };
+  Source source = rectangle;
+};
+
+// A light that shines from a ball.
+struct BallLight {
+  float radius = 1;
+  uint16_t samplesOnASide = 10;
+  float optimization = 0;  // 0 to 1: how many samples are left out where all agree
+};
+
+// Full strength at a distance, the inverse square beyond it and a curve in front of it.
+struct Falloff {
+  float distance = 10;
+  float centerStrength = 1, shape = 0;
+};
+
+// Changes how strong the light is where it falls: a curve from (0, 0) to (1, 1) through two points.
+struct Response {
+  float x1, y1, x2, y2;
+};
+
 struct Light {
   enum Kind : uint32_t { ambient = 1, point = 2, parallel = 3 };
   Kind kind = parallel;
@@ -73,12 +105,19 @@ struct Light {
   // Of point lights. Either dark from a distance on, or by the inverse square of the distance with full
   // strength at a reference distance.
   float range = 0, referenceDistance = 0;
+  std::optional<Falloff> falloff = std::nullopt;  // in their place
+  std::optional<Response> response = std::nullopt;
+  std::optional<Response> indirectResponse = std::nullopt;  // of what comes from it over other surfaces
+  bool hidesSources = false;  // the groups that the light shines from are not in the picture
+  std::optional<AreaLight> area = std::nullopt;
+  std::optional<BallLight> ball = std::nullopt;
   struct Cone {
     float outer, inner;  // from the axis to the edge, in radians
     float exponent = 1;
   };
   std::optional<Cone> cone = std::nullopt;
   std::optional<Slide> slide = std::nullopt;    // in place of plain light
+  std::optional<Gel> gel = std::nullopt;        // colours it
   std::optional<Vector> lineTo = std::nullopt;  // shines from a line that ends there, relative to its place
   std::optional<VisibleLight> volume = std::nullopt;  // adds light to what is behind it
   bool volumeAdds = false;                            // to other volumes; else the brightest one shows

@@ -107,6 +107,41 @@ void AddReflection(ByteWriter& out, const Reflection& reflection, SharedParts& s
   AddStored(out, FourCC("RMMN"), stored, shared);
 }
 
+// Covers what lies behind it by its own alpha, and not as on a surface.
+static void AddCoverage(ByteWriter& out, float amount) {
+  constexpr uint32_t kCovers = 1;
+  out.Add(FourCC("ABLD"), kCovers);
+  if (amount != 1) out.Add(FourCC("ROPA"), amount);
+}
+
+void AddSkyMap(ByteWriter& out, const SkyMap& map, SharedParts& shared) {
+  constexpr uint16_t kScreen = 5;
+  const bool isAround = map.projection == SkyMap::around;
+  StoredMap stored = {.flags = kNamedTarget | kNoDepthFade | kClampY,
+                      .target = uint16_t(uint16_t(Map::reflection) | uint16_t(map.blend)),
+                      .projection = isAround ? uint16_t(Map::sphere) : kScreen,
+                      .picture = map.picture};
+  stored.flags |= isAround ? kRepeatX : kClampX;
+  if (map.placement) stored.toFrame = Inverse(*map.placement);
+  GoFromPoleToPole(stored);
+  AddStored(out, FourCC("RMMN"), stored, shared);
+  if (map.blend == Map::replace) return AddCoverage(out, map.amount);
+  if (map.amount != 1) out.Add(FourCC("ROPA"), map.amount);
+}
+
+void AddGel(ByteWriter& out, const Gel& gel, SharedParts& shared) {
+  constexpr uint16_t kPlane = 1;
+  const double width = gel.picture.width, height = gel.picture.height;
+  const StoredMap stored = {.flags = kNamedTarget | kNoDepthFade,
+                            .target = Map::reflection,
+                            .projection = kPlane,
+                            .picture = gel.picture,
+                            .offset = {width / 2, height / 2, 0},
+                            .scale = {width / gel.magnification, height / gel.magnification, 1}};
+  AddStored(out, FourCC("RMMN"), stored, shared);
+  AddCoverage(out, gel.amount);
+}
+
 void AddSlide(ByteWriter& out, const Slide& slide, SharedParts& shared) {
   constexpr uint32_t kFrame = 0;
   constexpr float kCenter = 0.5f, kFilterSize = 1;

@@ -57,14 +57,37 @@ struct Reflection {
   float blur = 1;  // texels
 };
 
+// A picture that lies on no surface.
+struct SkyMap {
+  enum Projection {
+    around,   // all directions, by longitude and latitude, its middle along the placement's z axis
+    onScreen  // fills the picture
+  };
+  PictureFile picture;
+  Projection projection = around;
+  std::optional<Placement> placement = std::nullopt;  // in the world
+  float amount = 1;                                   // of the picture over what lies behind it
+  Map::Blend blend = Map::replace;
+};
+
 // What a light throws like a slide projector, 1 by 1 at a distance of 1 unless it is magnified.
 struct Slide {
   PictureFile picture;
   float magnification = 1;
 };
 
+// A picture before a light, as wide and as high as a slide; of parallel lights 1 by 1. Beside it the light
+// stays as it is.
+struct Gel {
+  PictureFile picture;
+  float magnification = 1;
+  float amount = 1;
+};
+
 void AddMap(ByteWriter& out, const Map& map, SharedParts& shared);
 void AddReflection(ByteWriter& out, const Reflection& reflection, SharedParts& shared);
+void AddSkyMap(ByteWriter& out, const SkyMap& map, SharedParts& shared);
+void AddGel(ByteWriter& out, const Gel& gel, SharedParts& shared);
 void AddSlide(ByteWriter& out, const Slide& slide, SharedParts& shared);
 
 }  // namespace scene_writer

@@ -35,7 +35,7 @@ void AddColors(ByteWriter& record, const Surface& surface) {
   AddColor(record, surface.transparency, surface.opacity);
   record.Add(surface.refractionIndex);
   AddColor(record, surface.reflectivity, kOne);
-  AddColor(record, surface.addedColor);
+  AddColor(record, surface.addedColor, surface.luminosity);
   // Glazed surfaces close towards their edge with a negative power; a positive one would dissolve them.
   record.Add(surface.lineWidth, surface.glazed ? -surface.edgePower : surface.edgePower);
   AddColor(record, kBlack, surface.edgeOpacity);

@@ -24,6 +24,7 @@ struct Surface {
   Color transparency = {};  // of the surface itself, whatever its opacity
   Color reflectivity = {};
   Color addedColor = {};
+  uint8_t luminosity = 0;  // the share of the surface's colour that shows without light
   Color diffuse{255, 255, 255};
   float lineWidth = 0;  // of points and lines, in pixels or in world units; 0: the frame's
   // Highlights and reflections stay, however clear the surface is, and the transparency colours what passes.

@@ -31,20 +31,43 @@ static void CutWindow(ShaderCallRecord& call) {
 // The same waves in the surface itself.
 static void Move(ShaderCallRecord& call) { call.displacement = {0, 0, std::sin(call.coordinates.x)}; }
 
-// A matt surface, lit by the shader. The first answer is the ambient light.
+struct LightAnswer {
+  int32_t isLit, shines;
+  float cosine;
+  Float3 way, color;
+};
+
+// The first answer is the ambient light.
+template <class Visit>
+static void ForEachLight(ShaderCallRecord& call, Visit visit) {
+  void* cursor = nullptr;
+  do {
+    LightAnswer light;
+    call.illuminate(&cursor, &light.isLit, &light.shines, &light.cosine, &light.way.x, &light.way.y,
+                    &light.way.z, &light.color.x, &light.color.y, &light.color.z);
+    visit(light);
+  } while (cursor);
+}
+
+static void AddTo(Float3& sum, const Float3& color, float share) {
+  sum = {sum.x + share * color.x, sum.y + share * color.y, sum.z + share * color.z};
+}
+
+// A matt surface, lit by the shader.
 static void Light(ShaderCallRecord& call) {
   const Float3& surface = call.surface->color;
   Float3 sum = {};
-  void* cursor = nullptr;
-  do {
-    int32_t isLit, shines;
-    float cosine;
-    Float3 way, light;
-    call.illuminate(&cursor, &isLit, &shines, &cosine, &way.x, &way.y, &way.z, &light.x, &light.y, &light.z);
-    const float share = std::max(cosine, 0.0f);
-    sum = {sum.x + share * light.x, sum.y + share * light.y, sum.z + share * light.z};
-  } while (cursor);
+  ForEachLight(call,
+               [&](const LightAnswer& light) { AddTo(sum, light.color, std::max(light.cosine, 0.0f)); });
   call.rayColor = {surface.x * sum.x, surface.y * sum.y, surface.z * sum.z};
+}
+
+// A highlight as wide as the surface.
+static void Shine(ShaderCallRecord& call) {
+  call.specular = {};
+  ForEachLight(call, [&](const LightAnswer& light) {
+    if (light.shines) AddTo(call.specular, light.color, 1);
+  });
 }
 
 // A mirror: follows the view on its way back from the surface.
@@ -84,10 +107,12 @@ struct Effect {
 };
 static Effect effects[] = {
     {"COLR", 0, ShowCoordinates},
+    {"VIEW", kShaderKeepsChannel, ShowCoordinates},  // also where there is no surface
     {"BUMP", kShaderBumps, Ripple},
     {"HOLE", kShaderCoverage, CutWindow},
     {"MOVE", kShaderDisplaces, Move},
     {"LITE", kShaderTakesLighting | kShaderRayColor, Light},
+    {"SHIN", kShaderSpecular, Shine},
     {"TRAC", kShaderTraces | kShaderRayColor, Mirror},
     {"DOTS", 0, ShowCorners},
 };

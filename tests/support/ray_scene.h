@@ -7,6 +7,7 @@
 #include <memory>
 #include <vector>
 
+#include "engine/lighting/area_lights/part_sampling.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/runtime/error_state.h"
@@ -111,6 +112,7 @@ class RayScene {
  private:
   static void Forget() {
     engine::RaytReset();
+    engine::ForgetPartRooms();
     engine::groups = engine::GroupList();
     engine::lights = engine::LightList();
     engine::rayTracedBounds = engine::RayTracedBounds();

@@ -76,6 +76,26 @@ scene_writer::Frame MapFrame() {
   return frame;
 }
 
+scene_writer::Frame SkyFrame() {
+  using namespace scene_writer;
+  const PictureFile picture = {"picture.tga", 8, 8};
+  const Shader shader = {.library = std::string(TEST_PLUGINS) + "/test_shader.shd", .parameters = "VIEW"};
+  const SkyLayers around = {.maps = {{.picture = picture}}, .shaders = {shader}};
+  Frame frame;
+  frame.settings.width = frame.settings.height = 8;
+  frame.settings.quality = kRayTraced | kTransparency;
+  frame.camera.projection.scale = frame.camera.motionProjection.scale = 8;
+  frame.lights = {{.gel = Gel{picture, 4}}};
+  frame.sky =
+      Sky{.background = around,
+          .foreground = {.maps = {{.picture = picture, .projection = SkyMap::onScreen, .amount = 0.1f}}},
+          .inMirrors = {.maps = around.maps}};
+  frame.groups = {{.geometry = "cube.geo",
+                   .box = {{-1, -1, 4}, {1, 1, 6}},
+                   .surface = Surface{.reflectivity = {99, 99, 99}, .tracesReflections = true}}};
+  return frame;
+}
+
 scene_writer::Frame ShapedFrame() {
   using namespace scene_writer;
   const std::string plugins = TEST_PLUGINS;
@@ -114,6 +134,7 @@ static std::string JobOf(const scene_writer::Frame& frame, const std::string& ou
 
 std::string SceneJob() { return JobOf(SceneFrame(), "scene"); }
 std::string MapJob() { return JobOf(MapFrame(), "maps"); }
+std::string SkyJob() { return JobOf(SkyFrame(), "sky"); }
 std::string ShapedJob() { return JobOf(ShapedFrame(), "shaped"); }
 
 std::string MapPicture() {

@@ -22,6 +22,10 @@ scene_writer::Frame MapFrame();
 std::string MapJob();
 std::string MapPicture();  // "picture.tga"
 
+// The cube under a sky that it mirrors, in a light behind a gel.
+scene_writer::Frame SkyFrame();
+std::string SkyJob();
+
 // The cube deformed, displaced, shaded by a plug-in and outlined, beside one that a plug-in moves.
 scene_writer::Frame ShapedFrame();
 std::string ShapedJob();

@@ -106,6 +106,14 @@ TEST_F(DamagedFiles, OfMaps) {
   RunDamaged(test_support::MapJob());
 }
 
+TEST_F(DamagedFiles, OfSkies) {
+  scratch.Write("cube.geo", test_support::CubeGeometry());
+  scratch.Write("picture.tga", test_support::MapPicture());
+  const EngineRun run = test_support::RunEngine(scratch, test_support::SkyJob());
+  ASSERT_EQ(run.error, "") << run.message;
+  RunDamaged(test_support::SkyJob());
+}
+
 TEST_F(DamagedFiles, OfShapesAndPlugins) {
   scratch.Write("cube.geo", test_support::CubeGeometry());
   scratch.Write("picture.tga", test_support::MapPicture());

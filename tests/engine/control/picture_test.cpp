@@ -210,7 +210,8 @@ TEST(Frames, LeaveNothingBehind) {
   folder.Write("cube.geo", test_support::CubeGeometry());
   folder.Write("picture.tga", test_support::MapPicture());
   std::vector<scene_writer::Frame> frames = {test_support::SceneFrame(), test_support::MapFrame(),
-                                             test_support::ShapedFrame(), test_support::SceneFrame()};
+                                             test_support::ShapedFrame(), test_support::SceneFrame(),
+                                             test_support::SkyFrame()};
   frames[3].settings.quality = scene_writer::kRayTraced | scene_writer::kTransparency;
   frames[3].groups[0].surface =
       scene_writer::Surface{.reflectivity = {200, 200, 200}, .tracesReflections = true};

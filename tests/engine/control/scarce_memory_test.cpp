@@ -95,6 +95,7 @@ TEST_F(ScarceMemory, ForSoftShadowsAndVisibleLight) {
 }
 
 TEST_F(ScarceMemory, ForMaps) { Try(test_support::MapFrame()); }
+TEST_F(ScarceMemory, ForSkies) { Try(test_support::SkyFrame()); }
 TEST_F(ScarceMemory, ForShapesAndPlugins) { Try(test_support::ShapedFrame()); }
 
 TEST_F(ScarceMemory, ForMovingPoints) {

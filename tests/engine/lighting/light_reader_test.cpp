@@ -180,9 +180,8 @@ TEST_F(Lights, StopTheRunForWhatWouldBeMissingInThePicture) {
   const auto part = [](uint32_t flag, int words) {
     return StoredLight{.flags = flag, .parts = StoredBytes().Repeat(words, 0u)};
   };
-  for (const auto& [light, feature] : {std::pair{chunk("AREA"), "use area lights"},
-                                       {chunk("SHAD"), "color lights with shaders"},
-                                       {part(kLightFlare, 3), "draw lens flares"}}) {
+  for (const auto& [light, feature] :
+       {std::pair{chunk("PHMP"), "use photon maps"}, {part(kLightFlare, 3), "draw lens flares"}}) {
     Read({light});
     EXPECT_EQ(Error(), "This version of Pellix cannot " + std::string(feature) + " yet.");
     ResetErrorState();

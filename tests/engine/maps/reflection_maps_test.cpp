@@ -109,9 +109,8 @@ TEST(ReflectionMap, ARayBesideTheMapSeesBlack) {
   mirror.sample.reflection = {1, 1, 1};
   SampleReflectionMap(mirror.sample, false, false);
   ExpectNear(mirror.sample.reflection, {0.5f, 0.5f, 0.5f}, 1e-5f);
-  mirror.layer.link = &mirror;  // then the caller takes the result
-  SampleReflectionMap(mirror.sample, false, false);
-  ExpectNear(mirror.sample.reflection, {0.5f, 0.5f, 0.5f}, 1e-5f);
+  EXPECT_EQ(LookUpSurroundings(mirror.layer, {0, -1, 0}).alpha, 0);  // but is no wall to who looks past it
+  EXPECT_FLOAT_EQ(LookUpSurroundings(mirror.layer, {0, 1, 0}).alpha, 0.5f);
 }
 
 TEST(ReflectionMap, ScreenPicturesAddTheirLight) {

@@ -1,0 +1,10 @@
+#pragma once
+
+namespace engine {
+
+struct AreaLightQuery;
+
+// A ball looks like a disc from everywhere.
+bool EvaluateBall(AreaLightQuery& query);
+
+}  // namespace engine

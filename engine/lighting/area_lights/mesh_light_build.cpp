@@ -1,0 +1,151 @@
+#include "engine/lighting/area_lights/mesh_light_build.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "common/four_char_code.h"
+#include "engine/lighting/area_lights/area_light_sampler.h"
+#include "engine/lighting/area_lights/mesh_connection.h"
+#include "engine/lighting/area_lights/mesh_emission.h"
+#include "engine/lighting/area_lights/mesh_light.h"
+#include "engine/lighting/falloff_curve.h"
+#include "engine/lighting/linked_groups.h"
+#include "engine/runtime/color_math.h"
+#include "engine/runtime/error_state.h"
+#include "engine/runtime/vector_math.h"
+#include "engine/scene/record_stores.h"
+
+namespace engine {
+
+// ---- The polygons ----
+
+static bool Glows(const GroupRec& group) {
+  return group.featureFlags & kFeatureAddedColor || group.material.colorMix > 0;
+}
+
+static bool AddPolygons(const GroupRec& group, bool normalsAreTurned, GrowArray<MeshLightFacet>& facets) {
+  bool hasRoom = true;
+  ForEachRecord<FacetRec>(group.facets, [&](FacetRec& polygon) {
+    MeshLightFacet facet;
+    if (polygon.VertexCount() >= 3 && facet.FromPolygon(polygon, normalsAreTurned)) {
+      hasRoom = facets.Append(facet);
+    }
+    return hasRoom;
+  });
+  return hasRoom;
+}
+
+static bool AddGroups(const GroupList& list, const LightRec& light, int32_t& nextComponent) {
+  constexpr uint32_t kTag = FourCC("LOBJ");
+  GrowArray<MeshLightFacet>& facets = light.sampler->facets;
+  const auto fail = [](uint64_t size) {
+    ReportOutOfMemory(kTag, 1, size);
+    return false;
+  };
+  for (const GroupRec* group = list.first; group; group = group->next) {
+    if (!ShdwGroupLinkedToLight(*group, light) || !Glows(*group)) continue;
+    const int64_t first = facets.count;
+    if (!AddPolygons(*group, light.flags3 & kLightMeshFlipped, facets)) return fail(333);
+    if (!MeshLightConnect(facets, first, nextComponent)) return fail(334);
+  }
+  return true;
+}
+
+// ---- What they shine ----
+
+static double TotalArea(const GrowArray<MeshLightFacet>& facets) {
+  double area = 0;
+  for (const MeshLightFacet& facet : facets) area += facet.area;
+  return area;
+}
+
+static void ShadeFacets(const LightRec& light) {
+  constexpr double kSamplesPerFacet = 64;
+  constexpr float kDark = 0.0001f;
+  GrowArray<MeshLightFacet>& facets = light.sampler->facets;
+  const double samplesPerArea = kSamplesPerFacet * double(facets.count) / TotalArea(facets);
+  for (MeshLightFacet& facet : facets) {
+    facet.color = light.color * EmittedColor(facet, facet.area * samplesPerArea + 1);
+    facet.brightness = LargestPart(facet.color);
+  }
+  const auto isDark = [](const MeshLightFacet& facet) { return !(facet.brightness > kDark); };
+  facets.count = std::remove_if(facets.begin(), facets.end(), isDark) - facets.begin();
+}
+
+bool MeshLightBuild(LightRec& light) {
+  AreaLightSampler& sampler = *light.sampler;
+  AreaLightShape& shape = *sampler.shape;
+  sampler.facets.count = 0;
+  int32_t nextComponent = 0;
+  for (const GroupList* list : {&separatedGroups, &groups}) {
+    if (!AddGroups(*list, light, nextComponent)) return false;
+  }
+  if (sampler.facets.count == 0) return true;
+  if (light.falloff) {
+    shape.width = shape.height = float(std::sqrt(TotalArea(sampler.facets)));
+    FalloffPrepareLight(light);
+  }
+  ShadeFacets(light);
+  sampler.emittingArea = TotalArea(sampler.facets);
+  if (shape.blockerDistance == 0) MeshLightFinish(light);
+  return true;
+}
+
+// ---- The whole of them ----
+
+// Where they are, and to which side they shine, for those who ask for the whole light at once.
+static void MeshLightStatistics(AreaLightSampler& sampler) {
+  const double area = TotalArea(sampler.facets);
+  const auto addTo = [](Point& sum, const Point& value, double share) {
+    sum = {sum.x + value.x * share, sum.y + value.y * share, sum.z + value.z * share};
+  };
+  Point center, normal;
+  Color3 color;
+  for (const MeshLightFacet& facet : sampler.facets) {
+    const double share = facet.area / area;
+    addTo(center, facet.center, share);
+    addTo(normal, PointFromVec3(facet.normal), share);
+    color += facet.color * float(share);
+  }
+
+  double meanCosine = 0, leastCosine = 1, meanDistance = 0, farthest = 0;
+  for (const MeshLightFacet& facet : sampler.facets) {
+    const double share = facet.area / area, cosine = PointDot(PointFromVec3(facet.normal), normal);
+    Point way;
+    const double distance = PointLength(PointSubtract(way, facet.center, center));
+    meanCosine += cosine * share;
+    leastCosine = std::min(leastCosine, cosine);
+    meanDistance += distance * share;
+    farthest = std::max(farthest, distance);
+  }
+
+  Vec3FromPoint(sampler.meshCenter, center);
+  Vec3FromPoint(sampler.meshNormal, normal);
+  sampler.meshCosine = float(meanCosine);
+  sampler.leastMeshCosine = float(leastCosine);
+  sampler.meshRadius = float((meanDistance + farthest) / 2);
+  sampler.wholeLight.place = sampler.meshCenter;
+  sampler.wholeLight.color = color;
+}
+
+// How much each facet matters right before it. Places where the light matters less need fewer samples.
+static void MeshLightReferenceWeight(const LightRec& light) {
+  const AreaLightSampler& sampler = *light.sampler;
+  double& weight = sampler.shape->referenceWeight;
+  weight = 0;
+  if (!(sampler.optimizationDistance > 0)) return;
+  const double distance = 2 * sampler.optimizationDistance;
+  for (const MeshLightFacet& facet : sampler.facets) {
+    const Point place{facet.center.x + distance * facet.normal.x, facet.center.y + distance * facet.normal.y,
+                      facet.center.z + distance * facet.normal.z};
+    weight += facet.brightness * MeshLightWeighFacet(light, facet, place).weight;
+  }
+}
+
+void MeshLightFinish(const LightRec& light) {
+  if (light.sampler->facets.count == 0) return;
+  MeshLightStatistics(*light.sampler);
+  MeshLightReferenceWeight(light);
+}
+
+}  // namespace engine

@@ -1,0 +1,17 @@
+#pragma once
+
+// What lights need before a frame's first sample.
+namespace engine {
+
+// Right after they are read: flat facets are lit as they come.
+void PrepareLightsForFlatFacets();
+
+// With the groups and their maps loaded, and before rays can be traced.
+void RfrmPrepareLights();
+
+// Once they can: finds what light comes from groups, and what stands right before an area.
+void ShdwPrepareAreaLights();
+
+void ShdwBuildLightList();  // of all lights, for indirect light
+
+}  // namespace engine

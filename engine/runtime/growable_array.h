@@ -1,0 +1,57 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <type_traits>
+
+#include "engine/runtime/heaps.h"
+
+namespace engine {
+
+// Items in one block of the general heap. They move when it grows, and go with the heap's memory.
+template <class Item>
+struct GrowArray {
+  static_assert(std::is_trivially_copyable_v<Item> && std::is_trivially_destructible_v<Item>);
+  static constexpr int64_t kLeast = 16;
+
+  Item* items = nullptr;
+  int64_t count = 0, capacity = 0;
+
+  // Keeps what fits. False, and nothing changed, without memory.
+  bool Reserve(int64_t wanted) {
+    wanted = std::max(wanted, kLeast);
+    if (wanted == capacity) return true;
+    constexpr int64_t kMost = INT64_MAX / int64_t(sizeof(Item));
+    auto* grown =
+        wanted <= kMost ? static_cast<Item*>(EngineAlloc(uint64_t(wanted) * sizeof(Item))) : nullptr;
+    if (!grown) return false;
+    count = std::min(count, wanted);
+    std::copy_n(items, count, grown);
+    EngineFree(items);
+    items = grown;
+    capacity = wanted;
+    return true;
+  }
+
+  // False without memory.
+  bool Append(const Item& item) {
+    const Item copy = item;  // it may be one of the array's own
+    if (count >= capacity && !Reserve(capacity + capacity / 2)) return false;
+    items[count++] = copy;
+    return true;
+  }
+
+  void Free() {
+    EngineFree(items);
+    *this = {};
+  }
+
+  Item* begin() { return items; }
+  Item* end() { return items + count; }
+  const Item* begin() const { return items; }
+  const Item* end() const { return items + count; }
+  Item& operator[](int64_t index) { return items[index]; }
+  const Item& operator[](int64_t index) const { return items[index]; }
+};
+
+}  // namespace engine

@@ -1,0 +1,56 @@
+#include "engine/lighting/global_illumination.h"
+
+#include "engine/frame/frame_settings.h"
+#include "engine/scene/light_record.h"
+#include "tests/engine/frame/frame_fixture.h"
+
+using namespace engine;
+using test_support::StoredBytes;
+
+// It is still missing: a frame that gets nothing from it renders.
+class GlobalIllumination : public FrameTest {
+ protected:
+  struct Settings {
+    uint32_t enabled = 1, directions = 100, surroundings = 0, mode = 1, bounces = 0;
+  };
+  static StoredBytes Block(const Settings& settings) {
+    StoredBytes block;
+    block.Raw("cgil").Put(settings.enabled, settings.directions).Repeat(8, 0);
+    block.Put(settings.surroundings, 0, settings.mode).Repeat(7, 0);
+    return block.Put(settings.bounces).Repeat(3, 0).Repeat(3, 0);
+  }
+
+  std::string ReadSettings(const StoredBytes& block) {
+    ResetErrorState();
+    Open(StoredBytes(block).Put(42));
+    GillReadSettings();
+    EXPECT_TRUE(errors.AbortFlag || BfioReadLong(control.file) == 42);
+    return Error();
+  }
+};
+
+TEST_F(GlobalIllumination, LightsAFrameOnlyWhereItIsAskedTo) {
+  const std::string missing = "This version of Pellix cannot simulate global illumination yet.";
+  const StoredBytes bounces = Block({.bounces = 1});
+  EXPECT_EQ(ReadSettings(bounces), "");  // no rays are traced
+  RfrmSetRenderParams({.quality = 3});
+  EXPECT_EQ(ReadSettings({}), "");
+  EXPECT_EQ(ReadSettings(bounces), missing);
+  EXPECT_EQ(ReadSettings(Block({.surroundings = 1})), missing);
+  EXPECT_EQ(ReadSettings(Block({})), "");
+  EXPECT_EQ(ReadSettings(Block({.enabled = 0, .bounces = 1})), "");
+  EXPECT_EQ(ReadSettings(Block({.directions = 0, .bounces = 1})), "");
+  EXPECT_EQ(ReadSettings(Block({.surroundings = 1, .mode = 0})), "");  // maps that are not there
+
+  LightRec light;
+  light.flags3 = kLightGlobal;
+  lights.first = &light;
+  EXPECT_EQ(ReadSettings(Block({.directions = 0})), missing);
+}
+
+// Of what is no map and no shader only the ids are there.
+TEST_F(GlobalIllumination, LeavesRoomForSurroundings) {
+  StoredBytes block = Block({.enabled = 0});
+  block.bytes.resize(block.bytes.size() - 12);
+  EXPECT_EQ(ReadSettings(block.Put(1, 0, 1).Raw("oddo").Put(0, 0)), "");
+}
