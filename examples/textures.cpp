@@ -130,17 +130,21 @@ std::string Shutters() {
   });
 }
 
-std::string Sky() {
-  return Paint(kSkyWidth, kSkyHeight, [](double x, double y) {
+// Clouds fade towards the horizon below a height.
+static std::string PaintSky(int width, int height, double cloudsFrom) {
+  return Paint(width, height, [=](double x, double y) {
     constexpr Tint kHorizon{0.8, 0.83, 0.87}, kZenith{0.15, 0.28, 0.5}, kFloor{0.4, 0.33, 0.3};
     constexpr Tint kCloud{1, 0.98, 0.95}, kSun{1, 0.95, 0.8};
     const double height = 2 * y - 1;  // from the floor below to the sky above
     if (height < 0) return Mix(kHorizon, kFloor, Ramp(0, 0.12, -height));
-    const double cloud = Ramp(0.5, 0.75, Clouds(x * 8, y * 10, 8, 6)) * Ramp(0.02, 0.3, height);
+    const double cloud = Ramp(0.5, 0.75, Clouds(x * 8, y * 10, 8, 6)) * Ramp(0.02, cloudsFrom, height);
     const double sun = 1 - Ramp(0.02, 0.09, std::hypot((x - 0.4) * 2, (height - 0.45) / 2));
     const Tint air = Mix(kHorizon, kZenith, Ramp(0, 0.9, height));
     return Mix(Mix(air, kCloud, 0.75 * cloud), kSun, sun);
   });
 }
+
+std::string Sky() { return PaintSky(kSkyWidth, kSkyHeight, 0.3); }
+std::string WideSky() { return PaintSky(kWideSkyWidth, kWideSkyHeight, 0.12); }
 
 }  // namespace textures

@@ -47,5 +47,7 @@ std::string Shutters();
 
 constexpr int kSkyWidth = 1024, kSkyHeight = 512;
 std::string Sky();  // all around, over a dim floor
+constexpr int kWideSkyWidth = 2048, kWideSkyHeight = 1024;
+std::string WideSky();  // the same to be looked at, with clouds down to the horizon
 
 }  // namespace textures

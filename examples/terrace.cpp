@@ -1,0 +1,133 @@
+// A still life in the open: porcelain, glass and steel on a terrace, in the soft light of a hazy sun.
+#include <algorithm>
+#include <vector>
+
+#include "examples/examples.h"
+#include "examples/models.h"
+#include "examples/scene_writer/control_file.h"
+#include "examples/shapes.h"
+#include "examples/textures.h"
+
+using namespace scene_writer;
+
+static constexpr char kGeometryName[] = "terrace.geo";
+static constexpr Texture kPaving = {"paving.tga", textures::kSlabSize, textures::kSlabSize, textures::Slab};
+static constexpr Texture kJoints = {"joints.tga", textures::kTileSize, textures::kTileSize,
+                                    textures::TileHeights};
+static constexpr Texture kClouds = {"clouds.tga", textures::kWideSkyWidth, textures::kWideSkyHeight,
+                                    textures::WideSky};
+
+// Rounds an outline off: a curve through all of its points.
+static std::vector<shapes::Outline> Rounded(const std::vector<shapes::Outline>& points) {
+  constexpr int kSteps = 6;
+  const auto through = [](double a, double b, double c, double d, double t) {
+    return b + t / 2 * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a)));
+  };
+  std::vector<shapes::Outline> curve;
+  for (size_t i = 0; i + 1 < points.size(); ++i) {
+    const auto &a = points[i > 0 ? i - 1 : 0], &b = points[i], &c = points[i + 1];
+    const auto& d = points[std::min(i + 2, points.size() - 1)];
+    for (int step = 0; step < kSteps; ++step) {
+      const double t = double(step) / kSteps;
+      curve.push_back({through(a.radius, b.radius, c.radius, d.radius, t),
+                       through(a.height, b.height, c.height, d.height, t)});
+    }
+  }
+  curve.push_back(points.back());
+  return curve;
+}
+
+static void AddTerrace(Models& models) {
+  constexpr Surface kStone = {.specular = {50, 50, 50}, .specularExponent = 40};
+  constexpr Placement kLying = {{1, 0, 0}, {0, 0, 1}, {0, 1, 0}, {}};
+  models.Add(shapes::Block({24, 0.5, 16}, {232, 214, 190}), kStone, At({0, -0.25, 0})).maps = {
+      {.picture = kPaving.Picture(), .blend = Map::multiply, .placement = kLying, .sizeX = 7, .sizeY = 7},
+      {.picture = kJoints.Picture(),
+       .purpose = Map::height,
+       .placement = kLying,
+       .sizeX = 3,
+       .sizeY = 3,
+       .bumpHeight = 0.012}};
+
+  // The balustrade.
+  const Mesh baluster = shapes::Turned(Rounded({{0.2, 0},
+                                                {0.2, 0.08},
+                                                {0.1, 0.14},
+                                                {0.19, 0.42},
+                                                {0.16, 0.6},
+                                                {0.08, 0.9},
+                                                {0.1, 1.0},
+                                                {0.17, 1.06},
+                                                {0.17, 1.12},
+                                                {0, 1.12}}),
+                                       48, {236, 230, 218});
+  const Group model = models.Store(baluster);
+  for (int i = -14; i <= 14; ++i) {
+    Group group = model;
+    group.surface = kStone;
+    group.placement = At({0.7 * i, 0, 6});
+    models.groups.push_back(group);
+  }
+  models.Add(shapes::Block({24, 0.16, 0.5}, {240, 234, 222}), kStone, At({0, 1.2, 6}));
+}
+
+static void AddStillLife(Models& models) {
+  constexpr Surface kPorcelain = {.specular = {220, 220, 220},
+                                  .specularExponent = 300,
+                                  .tracesReflections = true,
+                                  .refractionIndex = 1.5f,
+                                  .fresnel = true};
+  constexpr Surface kSteel = {.specular = {255, 255, 255},
+                              .specularExponent = 400,
+                              .reflectivity = {225, 228, 232},
+                              .diffuse = {10, 10, 10},
+                              .tracesReflections = true};
+  constexpr Surface kMatt = {.specular = {}};
+  const std::vector<shapes::Outline> vase = {
+      {0, 0},      {0.44, 0.02}, {0.47, 0.08}, {0.78, 0.6},  {0.92, 1.15}, {0.8, 1.7},  {0.5, 2.15},
+      {0.33, 2.5}, {0.33, 2.8},  {0.46, 3.05}, {0.43, 3.06}, {0.29, 2.8},  {0.29, 2.5}, {0, 2}};
+  models.Add(shapes::Turned(Rounded(vase), 160, {66, 104, 176}), kPorcelain, At({-1.35, 0, 1.1}));
+  models.Add(shapes::Sphere(0.85, 128, {255, 255, 255}), kSteel, At({1.2, 0.85, 0.9}));
+  models.Add(shapes::Sphere(0.42, 96, {226, 88, 40}), kMatt, At({0.0, 0.42, -0.55}));
+  models.Add(shapes::Sphere(0.42, 96, {238, 150, 30}), kMatt, At({-0.62, 0.42, -1.2}));
+  models.Add(shapes::Sphere(0.38, 96, {150, 180, 52}), kMatt, At({2.3, 0.38, -0.7}));
+}
+
+Files Terrace() {
+  Models models(kGeometryName);
+  AddTerrace(models);
+  AddStillLife(models);
+
+  Frame frame;
+  frame.settings.width = 1280;
+  frame.settings.height = 720;
+  frame.settings.format = k32Bits | kAdaptiveFilter;
+  frame.settings.quality = kRayTraced | kTransparency | kDithering;
+  frame.camera.placement = Facing({0.9, 1.7, -8.5}, {0.35, 1.55, 0});
+  frame.camera.projection = {.scale = 1.55 * frame.settings.height, .y = -1};
+  frame.camera.motionProjection = frame.camera.projection;
+  frame.lights = {{.kind = Light::point,
+                   .red = 65535,
+                   .green = 60500,
+                   .blue = 52000,
+                   .intensity = 1.0f,
+                   .placement = Facing({-10, 7, -1}, {0, 0.5, 0.5}),
+                   .rayShadows = RayShadows{},
+                   .falloff = Falloff{.distance = 13.5},
+                   .area = AreaLight{.width = 3, .height = 3, .samples = 64, .raySamples = 16}},
+                  {.kind = Light::ambient, .red = 42000, .green = 52000, .blue = 65535, .intensity = 0.42f}};
+  const SkyLayers sky = {.maps = {{.picture = kClouds.Picture(), .placement = TurnedAboutY(0.2)}}};
+  frame.sky = Sky{.background = sky, .inMirrors = sky, .inGlass = sky};
+  frame.groups = models.groups;
+
+  ControlFile job;
+  job.pictures = Pictures::png;
+  job.Init({.output = "terrace.png"});
+  job.Main("terrace.png", frame);
+  job.Quit();
+  return {{"terrace.pxq", job.Compose()},
+          {kGeometryName, models.Geometry()},
+          {kPaving.file, kPaving.paint()},
+          {kJoints.file, kJoints.paint()},
+          {kClouds.file, kClouds.paint()}};
+}
