@@ -12,7 +12,7 @@
 namespace engine {
 
 static Color3 Desaturated(const Color3& color) {
-  const float most = std::max({color.red, color.green, color.blue});
+  const float most = HighestPart(color);
   return Blend(color, {most, most, most}, indirectLight.desaturation);
 }
 

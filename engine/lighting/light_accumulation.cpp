@@ -16,8 +16,6 @@ static void ForEachAccumulation(Change change) {
   for (LightAccumulation* light = indirectLight.first; light; light = light->next) change(*light);
 }
 
-static float Brightest(const Color3& color) { return std::max({color.red, color.green, color.blue}); }
-
 // ---- For a frame ----
 
 LightAccumulation* ReadAccumulationCurve(RecordReader& in) {
@@ -76,7 +74,7 @@ void AccumulationRecord(LightAccumulation& accumulation, const Color3& color) {
 static void AccumulationComputeGains(LightAccumulation& light) {
   light.sum *= 1 / float(std::max(indirectLight.directionCount, 1));
   const Color3& mean = light.sum;
-  light.hasLight = Brightest(mean) > kDark;
+  light.hasLight = HighestPart(mean) > kDark;
   const auto gain = [&](float channel) {
     return ResponseCurveValue(*light.curve, channel) / std::max(channel, kDark);
   };
@@ -89,7 +87,7 @@ void AccumulationApply(Color3& color, int32_t direction) {
   constexpr float kUnseen = 0.0001f;
   ForEachAccumulation([&](LightAccumulation& light) {
     Color3& brought = light.directions[direction];
-    if (!light.hasLight || Brightest(brought) < kUnseen) return;
+    if (!light.hasLight || HighestPart(brought) < kUnseen) return;
     const Color3 before = brought;
     brought *= light.gain;
     color += (brought - before) * indirectLight.scale;

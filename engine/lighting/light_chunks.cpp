@@ -80,14 +80,6 @@ static void ReadFalloff(LightRec& light, RecordReader& in) {
 
 // ---- The list ----
 
-struct MissingChunk {
-  uint32_t id;
-  const char* feature;
-};
-constexpr MissingChunk kMissingChunks[] = {
-    {FourCC("PHMP"), "use photon maps"},
-};
-
 template <class Curve>
 static void ReadCurve(Curve*& curve, Curve* (*read)(RecordReader&), int32_t errorNumber, RecordReader& in) {
   constexpr uint32_t kSize = 16;
@@ -143,8 +135,7 @@ void ReadLightChunks(LightRec& light) {
   const auto bytesLeft = [=] { return end - BfioTell(control.file); };
   while (!errors.AbortFlag && bytesLeft() >= kHeadSize) {
     const uint32_t id = BfioReadLong(control.file);
-    const MissingChunk* missing = std::ranges::find(kMissingChunks, id, &MissingChunk::id);
-    if (missing != std::end(kMissingChunks)) return ReportMissingFeature(missing->feature);
+    if (id == FourCC("PHMP")) return ReportMissingFeature("use photon maps");
     if (IsGelLayer(id)) {
       ReadGelLayer(light, id);
       continue;

@@ -64,17 +64,12 @@ struct CornerWeights {
 
 }  // namespace
 
-static double Distance(const Point& a, const Point& b) {
-  Point way;
-  return PointLength(PointSubtract(way, a, b));
-}
-
 static CornerWeights WeightsAt(const FacetRec& facet, const Point& point) {
   const int count = facet.VertexCount();
   if (count == 1) return {{1}};
   if (count == 2) {
-    const double toFirst = Distance(point, facet.vertex[0]->InSpace()),
-                 toSecond = Distance(point, facet.vertex[1]->InSpace()), way = toFirst + toSecond;
+    const double toFirst = PointDistance(point, facet.vertex[0]->InSpace()),
+                 toSecond = PointDistance(point, facet.vertex[1]->InSpace()), way = toFirst + toSecond;
     const auto share = way > 0 ? float(toFirst / way) : 0;
     return {{1 - share, share}};
   }
@@ -162,8 +157,8 @@ static TexturePlaces ShdwFacetTextureCoordinates(const FacetRec& facet, const Sp
   const double scale = TextureScale(facet, texture);
   TexturePlaces places;
   places.here = places.left = places.up = Blended(texture, weights);
-  places.left.x += float(scale * Distance(space.left, space.here));
-  places.up.y += float(scale * Distance(space.up, space.here));
+  places.left.x += float(scale * PointDistance(space.left, space.here));
+  places.up.y += float(scale * PointDistance(space.up, space.here));
   places.axes = BlendedAxes(facet, weights);
   return places;
 }

@@ -14,8 +14,6 @@ namespace engine {
 
 // ---- What a ray counts ----
 
-static float Greatest(const Color3& color) { return std::max({color.red, color.green, color.blue}); }
-
 // The share that the ray has in the picture, in all and by colour. False when it is not worth tracing.
 static bool Weigh(RayContextRec& ray, const ShadingSampleRec& from, float weight, const Color3& color) {
   ray.sample.rayWeight = weight * from.rayFactor;
@@ -107,7 +105,7 @@ static void LookThrough(RayContextRec& ray, ShadingSampleRec& sample, bool enter
 
 void RaytReflect(RayContextRec& ray, ShadingSampleRec& sample, Color3& sum) {
   const Color3 weight = sample.rayWeightColor * sample.material->reflectivity * sample.opacity;
-  if (!Weigh(ray, sample, Greatest(weight), weight)) return;
+  if (!Weigh(ray, sample, HighestPart(weight), weight)) return;
   const GroupRec& group = *sample.group;
   BeginRay(ray, sample, kReflectionRay);
   ray.direction = Mirrored(LineOfSight(sample), PointFromVec3(sample.normal));
@@ -156,7 +154,7 @@ void RaytTransmit(RayContextRec& ray, ShadingSampleRec& sample, Color3& sum) {
   sample.flags &= ~kFeatureNoSpecular;
   if (!entersObject) ShowInnerSide(sample);
   const Color3 weight = sample.rayWeightColor * sample.transmission;
-  if (Weigh(ray, sample, Greatest(weight), weight)) LookThrough(ray, sample, entersObject, sum);
+  if (Weigh(ray, sample, HighestPart(weight), weight)) LookThrough(ray, sample, entersObject, sum);
 }
 
 }  // namespace engine

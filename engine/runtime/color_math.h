@@ -31,6 +31,8 @@ inline Color3 Min(const Color3& a, const Color3& b) {
   return {std::min(a.red, b.red), std::min(a.green, b.green), std::min(a.blue, b.blue)};
 }
 
+inline float HighestPart(const Color3& color) { return std::max({color.red, color.green, color.blue}); }
+
 // Of lights that take light away too.
 inline float LargestPart(const Color3& color) {
   return std::max({std::fabs(color.red), std::fabs(color.green), std::fabs(color.blue)});

@@ -12,8 +12,6 @@ Point PointAlong(const Point& start, const Point& direction, double distance) {
           start.z + direction.z * distance};
 }
 
-Point Difference(const Point& a, const Point& b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
-
 }  // namespace
 
 double SegmentDistance(const Point& startA, const Point& directionA, double lengthA, const Point& startB,

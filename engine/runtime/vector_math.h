@@ -28,6 +28,15 @@ inline Point& PointScale(Point& destination, const Point& source, double scale) 
 
 inline double PointLength(const Point& point) { return std::sqrt(PointDot(point, point)); }
 
+inline Point Difference(const Point& a, const Point& b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
+
+inline Point Cross(const Point& a, const Point& b) {
+  Point cross;
+  return PointCross(cross, a, b);
+}
+
+inline double PointDistance(const Point& a, const Point& b) { return PointLength(Difference(a, b)); }
+
 inline Vec3& Vec3FromPoint(Vec3& destination, const Point& source) {
   return destination = {float(source.x), float(source.y), float(source.z)};
 }

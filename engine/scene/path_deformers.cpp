@@ -13,10 +13,6 @@ Point operator+(const Point& a, const Point& b) { return {a.x + b.x, a.y + b.y, 
 Point operator-(const Point& a, const Point& b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
 Point operator*(const Point& a, double factor) { return {a.x * factor, a.y * factor, a.z * factor}; }
 Point operator/(const Point& a, const Point& b) { return {a.x / b.x, a.y / b.y, a.z / b.z}; }
-Point Cross(const Point& a, const Point& b) {
-  Point cross;
-  return PointCross(cross, a, b);
-}
 
 constexpr size_t kMostSegments = 4;
 constexpr size_t kMostLayers = 3 * kMostSegments + 1;

@@ -203,7 +203,7 @@ void AddWhatLiesBehind(ShadingSampleRec& sample) {
   }
 
   Color3& passing = sample.transmission;
-  const float most = std::max({passing.red, passing.green, passing.blue});
+  const float most = HighestPart(passing);
   if (!(most > 0)) return;
   if (most < 1 && (sample.group->featureFlags & kFeatureBoostTransmission)) {
     passing *= std::sqrt(most) / most;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "engine/lighting/area_lights/ball_light.h"
 #include "engine/lighting/area_lights/light_image.h"
@@ -215,7 +214,6 @@ bool AreaLightQuery::SpecularForGI(Color3& color, Point& direction) const {
 
 // A mesh shines like a square whose size follows how much of it is turned to the place.
 static SeenPart SeeWholeMesh(const LightRec& light, const Point& place) {
-  constexpr double kHalfSpace = 2 * std::numbers::pi;
   const AreaLightSampler& sampler = *light.sampler;
   SeenPart part;
   if (!part.Find(light, PointFromVec3(sampler.meshCenter), place)) return part;

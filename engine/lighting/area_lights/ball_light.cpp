@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "engine/lighting/area_lights/area_light_query.h"
 #include "engine/lighting/falloff_curve.h"
@@ -33,7 +32,6 @@ class FacingDisc {
 
   SeenPart See(const AreaLightNode& node) const {
     constexpr double kNearby = 3;  // half sides
-    constexpr double kHalfSpace = 2 * std::numbers::pi;
     SeenPart part;
     if (!part.Find(light, At(node.x, node.y), place)) return part;
     if (!light.falloff) {

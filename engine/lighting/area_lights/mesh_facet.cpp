@@ -8,15 +8,10 @@
 
 namespace engine {
 
-static double Distance(const Point& a, const Point& b) {
-  Point way;
-  return PointLength(PointSubtract(way, a, b));
-}
-
 static double LongestEdge(std::span<const Point> corners) {
-  double longest = Distance(corners.back(), corners.front());
+  double longest = PointDistance(corners.back(), corners.front());
   for (size_t i = 1; i < corners.size(); ++i)
-    longest = std::max(longest, Distance(corners[i - 1], corners[i]));
+    longest = std::max(longest, PointDistance(corners[i - 1], corners[i]));
   return longest;
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <utility>
 
 #include "engine/lighting/area_lights/area_light_query.h"
@@ -27,7 +26,6 @@ struct Piece {
 }  // namespace
 
 static SeenPart See(const LightRec& light, const Vec3& facetNormal, const Piece& piece, const Point& place) {
-  constexpr double kHalfSpace = 2 * std::numbers::pi;
   const Point normal = PointFromVec3(facetNormal);
   SeenPart part;
   if (!part.Find(light, piece.middle, place)) return part;
@@ -73,8 +71,7 @@ Point RandomPoint(const Triangle& triangle, RandomSteps& random) {
 }
 
 double SquaredDistance(const Point& a, const Point& b) {
-  Point way;
-  PointSubtract(way, a, b);
+  const Point way = Difference(a, b);
   return PointDot(way, way);
 }
 

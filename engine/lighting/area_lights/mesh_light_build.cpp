@@ -111,8 +111,7 @@ static void MeshLightStatistics(AreaLightSampler& sampler) {
   double meanCosine = 0, leastCosine = 1, meanDistance = 0, farthest = 0;
   for (const MeshLightFacet& facet : sampler.facets) {
     const double share = facet.area / area, cosine = PointDot(PointFromVec3(facet.normal), normal);
-    Point way;
-    const double distance = PointLength(PointSubtract(way, facet.center, center));
+    const double distance = PointDistance(facet.center, center);
     meanCosine += cosine * share;
     leastCosine = std::min(leastCosine, cosine);
     meanDistance += distance * share;

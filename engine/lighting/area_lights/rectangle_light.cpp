@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "engine/lighting/area_lights/area_light_query.h"
 #include "engine/lighting/falloff_curve.h"
@@ -12,8 +11,6 @@
 #include "engine/scene/light_answers.h"
 
 namespace engine {
-
-constexpr double kHalfSpace = 2 * std::numbers::pi;
 
 // ---- How a node looks ----
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <numbers>
 #include <span>
 
 #include "engine/runtime/math_types.h"
@@ -7,6 +8,9 @@
 namespace engine {
 
 struct LightRec;
+
+// As the solid angle that a surface sees.
+constexpr double kHalfSpace = 2 * std::numbers::pi;
 
 // One part of a light (a rectangle's node, a mesh light's facet), as the place that is lit sees it.
 struct SeenPart {

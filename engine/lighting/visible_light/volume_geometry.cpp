@@ -9,11 +9,6 @@
 
 namespace engine {
 
-static Point Difference(const Point& a, const Point& b) {
-  Point difference;
-  return PointSubtract(difference, a, b);
-}
-
 static bool Narrow(VolumeRange& range, double from, double to) {
   range = {std::max(range.from, from), std::min(range.to, to)};
   return range.from <= range.to;

@@ -95,7 +95,7 @@ static bool TraceNearest(RayContextRec& ray) {
 
 bool DimLight(Color3& light, float opacity, const Color3& transmission) {
   if (opacity <= 0) return true;
-  const float most = std::max({transmission.red, transmission.green, transmission.blue});
+  const float most = HighestPart(transmission);
   const float share = most <= 0 ? 0 : most < 1 ? opacity / std::sqrt(most) : opacity;
   light *= Color3{1 - opacity, 1 - opacity, 1 - opacity} + transmission * share;
   return LargestPart(light) >= 0.003f;

@@ -29,13 +29,6 @@ inline bool AreSmoothNeighbors(const FacetRec& a, const FacetRec& b) {
   return false;
 }
 
-inline Point Difference(const Point& a, const Point& b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
-
-inline Point Cross(const Point& a, const Point& b) {
-  Point cross;
-  return PointCross(cross, a, b);
-}
-
 // Where the ray meets a triangle of the shape, by Cramer's rule.
 inline bool MeetTriangle(const Ray& ray, const FacetShape& shape, uint32_t lastVertex, RayHit& hit) {
   const Point& corner = shape.corners[0];
