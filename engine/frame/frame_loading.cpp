@@ -7,7 +7,7 @@
 #include "engine/frame/frame_preparation.h"
 #include "engine/frame/frame_settings.h"
 #include "engine/frame/group_list.h"
-#include "engine/lighting/global_illumination.h"
+#include "engine/lighting/indirect_light/gi_settings.h"
 #include "engine/lighting/light_reader.h"
 #include "engine/lighting/sky/sky.h"
 #include "engine/output/render_layers.h"

@@ -8,6 +8,7 @@
 #include "engine/frame/map_preparation.h"
 #include "engine/frame/scene_connections.h"
 #include "engine/lighting/area_lights/part_sampling.h"
+#include "engine/lighting/indirect_light/gi_state.h"
 #include "engine/lighting/light_accumulation.h"
 #include "engine/lighting/linked_groups.h"
 #include "engine/lighting/photon_display.h"
@@ -100,6 +101,7 @@ constexpr Lifetime kOfFrame[] = {
     {.begin = Renew<lights>, .end = Renew<lights>},
     {.begin = Renew<sky>, .end = Renew<sky>},
     {.begin = Renew<surroundings>, .end = Renew<surroundings>},
+    {.begin = Renew<gi>, .end = Renew<gi>},
     {.begin = Renew<indirectLight>, .end = Renew<indirectLight>},
     {.begin = Renew<photonDisplay>},
     {.begin = ForgetResponseCurves, .end = ForgetResponseCurves},

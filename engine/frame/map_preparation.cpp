@@ -26,7 +26,8 @@ constexpr uint32_t kTag = FourCC("RFRM");
 // Around the scene, before lights and on the groups.
 template <class Visit>
 static void ForEachMapList(Visit visit) {
-  for (GroupRec* stack : {sky.background, sky.foreground, surroundings.refraction, surroundings.reflection}) {
+  for (GroupRec* stack : {sky.background, sky.foreground, surroundings.illumination, surroundings.refraction,
+                          surroundings.reflection}) {
     if (stack) visit(*stack);
   }
   for (const LightRec* light = lights.first; light; light = light->next) {

@@ -126,6 +126,7 @@ struct LightList {
   LightRec* first = nullptr;
   LightRec* firstFlare = nullptr;
   LightRec* firstMap = nullptr;
+  LightRec* firstGlobal = nullptr;      // shine on the places of global illumination's buffer only
   LightRec* firstOfAll = nullptr;       // with those that only indirect light comes from
   LightSampleState* answers = nullptr;  // to one sample at a time; those of rays have their own
 };

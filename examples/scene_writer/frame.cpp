@@ -151,10 +151,8 @@ void AddFrame(ByteWriter& out, const Frame& frame, SharedParts& shared) {
   AddHeader(out, frame, shared);
   AddLights(out, frame, shared);
   AddEnvironment(out, frame);
-  if (frame.sky) {
-    AddSky(out, *frame.sky, frame.camera.placement, shared);
-    AddSurroundings(out, *frame.sky, frame.camera.placement, shared);
-  }
+  if (frame.sky) AddSky(out, *frame.sky, frame.camera.placement, shared);
+  AddGlobalIllumination(out, frame.globalIllumination, frame.sky, frame.camera.placement, shared);
   AddGroups(out, frame, shared);
 }
 
@@ -168,6 +166,7 @@ Frame LightView(const Frame& frame, const Light& light, uint32_t size) {
   view.lights = {};
   view.environment = {};
   view.sky = {};
+  view.globalIllumination = {};
   return view;
 }
 

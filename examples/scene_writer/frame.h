@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "examples/scene_writer/deformation.h"
+#include "examples/scene_writer/global_illumination.h"
 #include "examples/scene_writer/light.h"
 #include "examples/scene_writer/map.h"
 #include "examples/scene_writer/mesh.h"
@@ -156,6 +157,7 @@ struct Frame {
   Color ambient;
   Environment environment;
   std::optional<Sky> sky = std::nullopt;
+  std::optional<GlobalIllumination> globalIllumination = std::nullopt;
   std::vector<Group> groups;
 };
 

@@ -97,8 +97,9 @@ std::string ShapeOf(const AreaLight& area) {
 }
 
 uint32_t MoreFlagsOf(const Light& light) {
-  constexpr uint32_t kFollowsGel = 1 << 1, kMesh = 1 << 2, kMeshInwards = 1 << 5, kOwnsGroups = 1 << 6;
-  const uint32_t flags = light.hidesSources ? kOwnsGroups : 0;
+  constexpr uint32_t kGlobal = 1 << 0, kFollowsGel = 1 << 1, kMesh = 1 << 2, kMeshInwards = 1 << 5,
+                     kOwnsGroups = 1 << 6;
+  const uint32_t flags = (light.isGlobal ? kGlobal : 0) | (light.hidesSources ? kOwnsGroups : 0);
   if (!light.area) return flags;
   if (light.area->source == AreaLight::rectangle) return flags | (light.area->followsGel ? kFollowsGel : 0);
   return flags | (light.area->source == AreaLight::groups ? kMesh : kMesh | kMeshInwards);

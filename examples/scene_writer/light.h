@@ -108,6 +108,8 @@ struct Light {
   std::optional<Falloff> falloff = std::nullopt;  // in their place
   std::optional<Response> response = std::nullopt;
   std::optional<Response> indirectResponse = std::nullopt;  // of what comes from it over other surfaces
+  bool isGlobal =
+      false;  // with a surface: global illumination spreads its light from few places to all others
   bool hidesSources = false;  // the groups that the light shines from are not in the picture
   std::optional<AreaLight> area = std::nullopt;
   std::optional<BallLight> ball = std::nullopt;

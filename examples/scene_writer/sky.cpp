@@ -1,6 +1,5 @@
 #include "examples/scene_writer/sky.h"
 
-#include "common/four_char_code.h"
 #include "examples/scene_writer/stored_values.h"
 
 namespace scene_writer {
@@ -27,20 +26,13 @@ void AddSky(ByteWriter& out, const Sky& sky, const std::optional<Placement>& cam
   }
 }
 
-// They follow the settings of global illumination, which stays off.
-void AddSurroundings(ByteWriter& out, const Sky& sky, const std::optional<Placement>& camera,
+void AddSurroundings(ByteWriter& out, const SkyLayers& layers, const std::optional<Placement>& camera,
                      SharedParts& shared) {
-  constexpr int kSettings = 24;
   constexpr uint32_t kEnd = 0;
-  constexpr SkyLayers kNoLight;
-  out.Add(FourCC("cgil"));
-  for (int i = 0; i < kSettings; ++i) out.Add(0);
-  for (const SkyLayers* layers : {&kNoLight, &sky.inGlass, &sky.inMirrors}) {
-    out.Add(uint32_t(!layers->IsEmpty()));
-    if (layers->IsEmpty()) continue;
-    AddLayers(out, *layers, camera, shared);
-    out.Add(kEnd);
-  }
+  out.Add(uint32_t(!layers.IsEmpty()));
+  if (layers.IsEmpty()) return;
+  AddLayers(out, layers, camera, shared);
+  out.Add(kEnd);
 }
 
 }  // namespace scene_writer

@@ -25,7 +25,7 @@ struct Sky {
 
 // Shaders see directions as the camera does.
 void AddSky(ByteWriter& out, const Sky& sky, const std::optional<Placement>& camera, SharedParts& shared);
-void AddSurroundings(ByteWriter& out, const Sky& sky, const std::optional<Placement>& camera,
+void AddSurroundings(ByteWriter& out, const SkyLayers& layers, const std::optional<Placement>& camera,
                      SharedParts& shared);
 
 }  // namespace scene_writer

@@ -1,13 +1,14 @@
-#include "engine/lighting/global_illumination.h"
+#include "engine/lighting/indirect_light/gi_settings.h"
 
 #include "engine/frame/frame_settings.h"
+#include "engine/lighting/sky/surroundings.h"
+#include "engine/runtime/frame_state.h"
 #include "engine/scene/light_record.h"
 #include "tests/engine/frame/frame_fixture.h"
 
 using namespace engine;
 using test_support::StoredBytes;
 
-// It is still missing: a frame that gets nothing from it renders.
 class GlobalIllumination : public FrameTest {
  protected:
   struct Settings {
@@ -20,37 +21,39 @@ class GlobalIllumination : public FrameTest {
     return block.Put(settings.bounces).Repeat(3, 0).Repeat(3, 0);
   }
 
-  std::string ReadSettings(const StoredBytes& block) {
+  // Whether the frame is to be lit.
+  bool ReadSettings(const StoredBytes& block) {
     ResetErrorState();
+    frame.globalIllumination = false;
     Open(StoredBytes(block).Put(42));
     GillReadSettings();
-    EXPECT_TRUE(errors.AbortFlag || BfioReadLong(control.file) == 42);
-    return Error();
+    EXPECT_EQ(Error(), "");
+    EXPECT_EQ(BfioReadLong(control.file), 42);
+    return frame.globalIllumination;
   }
 };
 
 TEST_F(GlobalIllumination, LightsAFrameOnlyWhereItIsAskedTo) {
-  const std::string missing = "This version of Pellix cannot simulate global illumination yet.";
   const StoredBytes bounces = Block({.bounces = 1});
-  EXPECT_EQ(ReadSettings(bounces), "");  // no rays are traced
+  EXPECT_FALSE(ReadSettings(bounces));  // no rays are traced
   RfrmSetRenderParams({.quality = 3});
-  EXPECT_EQ(ReadSettings({}), "");
-  EXPECT_EQ(ReadSettings(bounces), missing);
-  EXPECT_EQ(ReadSettings(Block({.surroundings = 1})), missing);
-  EXPECT_EQ(ReadSettings(Block({})), "");
-  EXPECT_EQ(ReadSettings(Block({.enabled = 0, .bounces = 1})), "");
-  EXPECT_EQ(ReadSettings(Block({.directions = 0, .bounces = 1})), "");
-  EXPECT_EQ(ReadSettings(Block({.surroundings = 1, .mode = 0})), "");  // maps that are not there
+  EXPECT_FALSE(ReadSettings({}));
+  EXPECT_TRUE(ReadSettings(bounces));
+  EXPECT_TRUE(ReadSettings(Block({.surroundings = 1})));
+  EXPECT_FALSE(ReadSettings(Block({})));
+  EXPECT_FALSE(ReadSettings(Block({.enabled = 0, .bounces = 1})));
+  EXPECT_FALSE(ReadSettings(Block({.directions = 0, .bounces = 1})));
+  EXPECT_FALSE(ReadSettings(Block({.surroundings = 1, .mode = 0})));  // maps that are not there
 
   LightRec light;
   light.flags3 = kLightGlobal;
   lights.first = &light;
-  EXPECT_EQ(ReadSettings(Block({.directions = 0})), missing);
+  EXPECT_TRUE(ReadSettings(Block({.directions = 0})));
 }
 
 // Of what is no map and no shader only the ids are there.
 TEST_F(GlobalIllumination, LeavesRoomForSurroundings) {
   StoredBytes block = Block({.enabled = 0});
   block.bytes.resize(block.bytes.size() - 12);
-  EXPECT_EQ(ReadSettings(block.Put(1, 0, 1).Raw("oddo").Put(0, 0)), "");
+  EXPECT_FALSE(ReadSettings(block.Put(1, 0, 1).Raw("oddo").Put(0, 0)));
 }

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/lighting/indirect_light/gi_settings.h"
+#include "engine/maps/map_records.h"
+
+// The surroundings of a scene as lights that are cut from an image: the brighter a part of it, the more of
+// them shine there.
+namespace engine {
+
+// A region of the image.
+struct HdriLightSample {
+  Color3 color;         // summed over its texels, each by the room that it takes in space
+  float luminance = 0;  // mean
+  float weight = 0;     // its room in space, in means of all regions of its face
+  uint32_t directionCount = 0;
+  Vec3* directions = nullptr;          // within it; the first goes through its middle
+  float coneCosine = 1, coneSine = 0;  // around the first one; it holds all others
+};
+
+// How a surface mirrors such lights.
+struct GlossyCone {
+  const GiSettings::Highlights* settings = nullptr;
+  bool enabled = false;
+  float strength = 0;
+  Vec3 mirrored;
+  float cosine = 1, sine = 0;
+};
+bool SetupGlossyCone(GlossyCone& cone, const GroupRec& group, const Vec3& eye, const Vec3& normal);
+
+struct HdriLight {
+  int32_t count = 0;  // samples wanted
+  HdriLightSample* samples = nullptr;
+  float normaliser = 1;        // intensity of the surroundings
+  float acceptanceCosine = 0;  // places look no further from their normal
+  float overlapMaximum = 0;    // light that falls on the surface that gets most
+  const ToneCurveRec* curve = nullptr;
+
+  // Whether light from there falls on a place.
+  bool Reaches(const HdriLightSample& sample, const Vec3& facetNormal, const Vec3& normal) const;
+  // Adds what a surface mirrors of it, for an eye in that direction.
+  void Illuminate(const HdriLightSample& sample, const GlossyCone& cone, const Vec3& eye, const Color3& light,
+                  Color3& color) const;
+};
+
+// False without memory. Lights that want no samples get none.
+bool SplitHdriIntoLights(const MapLayerRec& layer, const GiSettings& settings, HdriLight* const* lights,
+                         int lightCount);
+
+}  // namespace engine

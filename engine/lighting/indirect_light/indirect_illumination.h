@@ -1,0 +1,14 @@
+#pragma once
+
+#include "engine/scene/shading_sample.h"
+
+namespace engine {
+
+// Adds what global illumination gives to the sample. False when the sample shows instead that its place has
+// looked around, and wants no more light.
+bool GillAddIrradiance(ShadingSampleRec& sample);
+
+// For a shader that lights the hit of a gathering ray itself.
+void GillPrepareSample(ShadingSampleRec& sample);
+
+}  // namespace engine
