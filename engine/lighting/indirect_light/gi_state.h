@@ -82,8 +82,7 @@ struct GiGrid {
 struct GiState {
   GiSettings settings;
   GiGrid grid;
-  int32_t layer = 0;           // that is being rendered
-  bool isOutOfMemory = false;  // some place could not be noted: the picture can't be finished
+  int32_t layer = 0;  // that is being rendered
   // Where maps bend the surface for all that lies over it, the light follows the bent normal.
   struct Reference {
     const FacetRec* facet = nullptr;
