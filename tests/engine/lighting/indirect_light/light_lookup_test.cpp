@@ -34,7 +34,7 @@ class LitWall {
     settings.normalTolerance = 30;
     settings.colorPrecision = 1;
     settings.interpolationThreshold = 0.5f;
-    EXPECT_TRUE(GillBuildFalloffTables());
+    EXPECT_TRUE(GillBuildFalloffTables() && GillBuildDirections());
     const int32_t size = kSide + 3 * spacing + 1;
     gi.grid.rect = {.width = size, .height = size};
     gi.grid.offsetX = gi.grid.offsetY = float(spacing);
