@@ -9,6 +9,7 @@
 #include "engine/frame/scene_connections.h"
 #include "engine/lighting/area_lights/part_sampling.h"
 #include "engine/lighting/indirect_light/gi_state.h"
+#include "engine/lighting/indirect_light/light_gathering.h"
 #include "engine/lighting/light_accumulation.h"
 #include "engine/lighting/linked_groups.h"
 #include "engine/lighting/photon_display.h"
@@ -102,6 +103,7 @@ constexpr Lifetime kOfFrame[] = {
     {.begin = Renew<sky>, .end = Renew<sky>},
     {.begin = Renew<surroundings>, .end = Renew<surroundings>},
     {.begin = Renew<gi>, .end = Renew<gi>},
+    {.begin = Renew<giGathering>, .end = Renew<giGathering>},
     {.begin = Renew<indirectLight>, .end = Renew<indirectLight>},
     {.begin = Renew<photonDisplay>},
     {.begin = ForgetResponseCurves, .end = ForgetResponseCurves},
