@@ -9,6 +9,7 @@
 #include "engine/frame/scene_connections.h"
 #include "engine/lighting/area_lights/part_sampling.h"
 #include "engine/lighting/indirect_light/gi_state.h"
+#include "engine/lighting/indirect_light/light_gathering.h"
 #include "engine/lighting/indirect_light/light_sharing.h"
 #include "engine/lighting/indirect_light/lit_square.h"
 #include "engine/lighting/light_accumulation.h"
@@ -106,6 +107,7 @@ constexpr Lifetime kOfFrame[] = {
     {.begin = Renew<gi>, .end = Renew<gi>},
     {.begin = Renew<lightSharing>, .end = Renew<lightSharing>},
     {.begin = Renew<lastLitSquare>, .end = Renew<lastLitSquare>},
+    {.begin = Renew<giGathering>, .end = Renew<giGathering>},
     {.begin = Renew<indirectLight>, .end = Renew<indirectLight>},
     {.begin = Renew<photonDisplay>},
     {.begin = ForgetResponseCurves, .end = ForgetResponseCurves},

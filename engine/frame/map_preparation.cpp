@@ -30,7 +30,7 @@ static void ForEachMapList(Visit visit) {
                           surroundings.reflection}) {
     if (stack) visit(*stack);
   }
-  for (const LightRec* light = lights.first; light; light = light->next) {
+  for (const LightRec* light = lights.firstOfAll; light; light = light->nextOfAll) {
     if (light->gel) visit(*light->gel);
   }
   for (GroupRec* group = groups.first; group; group = group->next) visit(*group);
@@ -55,7 +55,7 @@ static void ForEachMap(OnLayer onLayer, OnShader onShader) {
 
 template <class Visit>
 static void ForEachShadowBuffer(Visit visit) {
-  for (const LightRec* light = lights.first; light; light = light->next) {
+  for (const LightRec* light = lights.firstOfAll; light; light = light->nextOfAll) {
     if (light->shadow) visit(*light->shadow);
   }
 }
@@ -66,7 +66,7 @@ static bool IsCutInTheAir(const LightRec& light) {
 }
 
 static void PrepareShadowsInTheAir() {
-  for (const LightRec* light = lights.first; light && CheckHostCallback(); light = light->next) {
+  for (const LightRec* light = lights.firstOfAll; light && CheckHostCallback(); light = light->nextOfAll) {
     if (IsCutInTheAir(*light)) light->shadow->blocks = DepthBlocks::Of(*light->shadow);
   }
 }

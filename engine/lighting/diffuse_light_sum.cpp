@@ -57,13 +57,18 @@ static void AddOwnLight(const ShadingSampleRec& sample, Color3& color) {
   if (sample.flags & kFeatureAddedColor) color += material.addedColor * indirectLight.addedScale;
 }
 
+Color3 ScatteredShare(const ShadingSampleRec& sample) {
+  return Desaturated(ReflectedColor(sample)) * (indirectLight.scale * sample.opacity);
+}
+
 void SumDiffuseLight(ShadingSampleRec& sample) {
   const MaterialRec& material = *sample.material;
   const Color3 surface = Desaturated(ReflectedColor(sample));
   AskAllLights(sample);
 
-  const SurfaceLight light = SumLights(sample, surface);
-  RecordAmbientLight(sample, surface);
+  const Color3 shown = surface * sample.opacity;
+  const SurfaceLight light = SumLights(sample, shown);
+  RecordAmbientLight(sample, shown);
   Color3 color = AddAmbientLight(sample, light.front) * surface;
   if (sample.flags & kFeatureTranslucency) color += material.translucency * surface * light.back;
   color *= indirectLight.scale;

@@ -67,8 +67,9 @@ void AccumulationBeginDirection(int32_t direction) {
 }
 
 void AccumulationRecord(LightAccumulation& accumulation, const Color3& color) {
-  accumulation.sum += color;
-  accumulation.directions[indirectLight.direction] = color;
+  const Color3 arriving = color * indirectLight.share;
+  accumulation.sum += arriving;
+  accumulation.directions[indirectLight.direction] += arriving;
 }
 
 static void AccumulationComputeGains(LightAccumulation& light) {

@@ -28,7 +28,7 @@ void ApplyPhotonAccumulationCurve(Color3& color);
 
 void AccumulationBegin(int32_t directionCount);
 void AccumulationBeginDirection(int32_t direction);  // all that is recorded belongs to it
-void AccumulationRecord(LightAccumulation& accumulation, const Color3& color);
+void AccumulationRecord(LightAccumulation& accumulation, const Color3& color);  // of one surface after the other
 void AccumulationFinish();
 void AccumulationApply(Color3& color, int32_t direction);  // to all that this one has brought
 
@@ -41,6 +41,7 @@ struct IndirectLight {
   LightAccumulation* first = nullptr;
   LightAccumulation* ofPhotons = nullptr;
   int32_t directionCount = 0, direction = 0;
+  Color3 share{1, 1, 1};  // of what a surface scatters that arrives at the place
 };
 inline IndirectLight indirectLight;
 

@@ -134,15 +134,20 @@ static bool AskWholeArea(ShadingSampleRec& sample, const LightRec& light, const 
   return !castsRays || RaytShadowTest(sample, light);
 }
 
+float AttenuationAt(const LightRec& light, const Point& place) {
+  Point way;
+  PointSubtract(way, light.position, place);
+  const double distance = PointLength(way);
+  if (!(distance > 0)) return 0;
+  Vec3 direction;
+  return Attenuation(light, Vec3FromPoint(direction, PointScale(way, way, 1 / distance)), distance);
+}
+
 bool AskArea(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal, bool castsRays,
              LightSampleState& state) {
-  Point way;
-  PointSubtract(way, light.position, sample.point);
-  const double distance = PointLength(way);
   AreaLightQuery query(sample, light, normal);
-  if (!(distance > 0) || !query.MayReach()) return false;
-  Vec3FromPoint(state.direction, PointScale(way, way, 1 / distance));
-  state.factor = Attenuation(light, state.direction, distance);
+  if (!query.MayReach()) return false;
+  state.factor = AttenuationAt(light, sample.point);
   if (state.factor <= 0) return false;
   if (frame.pass.Gathers()) return AskWholeArea(sample, light, normal, castsRays, state);
   if (!query.Evaluate(castsRays)) return false;

@@ -13,6 +13,9 @@ bool LightContribution(ShadingSampleRec& sample, const LightRec& light, const Ve
 // The shadows of a light that casts them by rays. They dim the light's colour at the sample.
 bool PassesRayShadows(ShadingSampleRec& sample, const LightRec& light);
 
+// What cone and distance leave of a light, measured from its middle.
+float AttenuationAt(const LightRec& light, const Point& place);
+
 // What a light with a surface gives to the sample. False when nothing arrives.
 bool AskArea(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal, bool castsRays,
              LightSampleState& answer);

@@ -8,6 +8,7 @@
 #include "engine/lighting/area_lights/area_light_sampler.h"
 #include "engine/lighting/area_lights/mesh_light_build.h"
 #include "engine/lighting/falloff_curve.h"
+#include "engine/lighting/indirect_light/global_lights.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
@@ -65,18 +66,30 @@ void PrepareLightsForFlatFacets() {
   }
 }
 
+static void SeparateGlobalLights() {
+  LightRec** link = &lights.first;
+  while (LightRec* light = *link) {
+    if (light->sampler && light->flags3 & kLightGlobal) {
+      *link = light->next;
+      GillAddGILight(*light);
+    } else {
+      link = &light->next;
+    }
+  }
+}
+
 void RfrmPrepareLights() {
   for (LightRec* light = lights.first; light && !errors.AbortFlag; light = light->next) {
     ShdwPrepareFalloff(*light);
     ShdwPrepareAreaLight(*light);
   }
   if (errors.AbortFlag) return;
-  ShdwBuildLightList();
+  if (frame.globalIllumination) SeparateGlobalLights();
   ShdwClampGIFactors();
 }
 
 void ShdwPrepareAreaLights() {
-  for (LightRec* light = lights.first; light && !errors.AbortFlag; light = light->next) {
+  for (LightRec* light = lights.firstOfAll; light && !errors.AbortFlag; light = light->nextOfAll) {
     if (!(light->flags3 & kLightArea)) continue;
     if (light->flags3 & kLightMesh && !MeshLightBuild(*light)) return;
     CullBlockedNodes(*light);

@@ -12,6 +12,7 @@ void RfrmPrepareLights();
 // Once they can: finds what light comes from groups, and what stands right before an area.
 void ShdwPrepareAreaLights();
 
-void ShdwBuildLightList();  // of all lights, for indirect light
+// Those that are in the scene's list now. They stay in this one when they leave that.
+void ShdwBuildLightList();
 
 }  // namespace engine

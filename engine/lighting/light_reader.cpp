@@ -137,6 +137,7 @@ void CtrlReadLights() {
   }
   *plainEnd = buffered;
   lights.first = plain;
+  ShdwBuildLightList();
   lights.answers = NewLightAnswers();
   PrepareLightsForFlatFacets();
   ReadField(frame.environment.ambient);

@@ -8,7 +8,7 @@ namespace engine {
 
 static bool BelongsToLight(const GroupRec& group) {
   if (!group.linkedLights) return false;
-  for (const LightRec* light = lights.first; light; light = light->next) {
+  for (const LightRec* light = lights.firstOfAll; light; light = light->nextOfAll) {
     if (light->flags3 & kLightOwnsGroups && ShdwGroupLinkedToLight(group, *light)) return true;
   }
   return false;

@@ -7,6 +7,7 @@
 #include "engine/maps/map_projection.h"
 #include "engine/maps/reflection_maps.h"
 #include "engine/raytracing/hit_setup.h"
+#include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/shading/map_corners.h"
 #include "engine/shading/map_walk.h"
@@ -58,7 +59,7 @@ class HitWalk {
   }
 
   void Reflection(MapLayerRec& layer) {
-    if (layer.flags & kLayerDropped) return;
+    if (layer.flags & kLayerDropped || frame.pass.Gathers()) return;
     sample.currentLayer = &layer;
     Vec3FromPoint(layer.point, ray.hit.point);
     SampleReflectionMapAtHit(sample);
@@ -69,6 +70,7 @@ class HitWalk {
 
   // The same shader may have sent the ray, and waits in the middle of a call.
   void Shader(ShaderRec& shader) {
+    if (frame.pass.Gathers() && shader.needs & kShaderTakesLighting) return;
     const Kept waitingCall(shader.call);
     shader.call.needFlags = shader.needs;
     shader.call.outputFlags = shader.outputs;

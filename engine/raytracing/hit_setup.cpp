@@ -27,10 +27,6 @@ static void SetPlace(RayContextRec& ray) {
   sample.fogDistance = float(distance) + sample.parent->fogDistance;
 }
 
-static Vec3 PlaneNormal(const FacetRec& facet) {
-  return {float(facet.plane[0]), float(facet.plane[1]), float(facet.plane[2])};
-}
-
 bool HitsBack(const RayContextRec& ray) { return Vec3Dot(PlaneNormal(*ray.hit.facet), ray.sample.eye) < 0; }
 
 static void SetNormal(RayContextRec& ray) {

@@ -55,8 +55,10 @@ void RaytShadeHit(RayContextRec& ray) {
   const GroupRec& group = *sample.group;
   if (lights.firstMap) SampleLightMapsAtHit(ray);
   if (!group.maps || SampleGroupMapsAtHit(ray)) LightHit(sample);
-  if (frame.pass.glowGroup != 0) AddLuminousColor(sample);
+  const bool isSeen = !frame.pass.Gathers();  // and not only what the surface sends to others
+  if (isSeen && frame.pass.glowGroup != 0) AddLuminousColor(sample);
   if (group.flags & kGroupTransparent) AddWhatLiesBehind(sample);
+  if (!isSeen) return;
   if (sample.flags & kFeatureFog) ApplyRayFog(sample);
   if (frame.visibleVolumes) AddLightOnTheWay(ray);
   if (frame.settings.effectOutput && AddLivePictures(sample)) rayTracer.foundLivePictures = true;
@@ -102,7 +104,7 @@ void RaytShowSurface(RayContextRec& ray) {
 
 // How much of the group's shadow falls on the sample that asks. With a range it fades on its way.
 static float ShadowShare(const RayContextRec& ray, const GroupRec& group, const LightRec& light) {
-  if (!(group.featureFlags & kFeatureCastsShadows) || ShdwLightExcludedFromGroup(group, light)) return 0;
+  if (!ThrowsShadow(group, light)) return 0;
   if (!(light.flags & kLightShadowRange)) return 1;
   Point way;
   PointSubtract(way, ray.hit.point, ray.sample.parent->surfacePoint);

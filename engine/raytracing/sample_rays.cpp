@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/lighting/indirect_light/gather_ray.h"
 #include "engine/raytracing/hit_shading.h"
 #include "engine/raytracing/inside_lists.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/sample_cells.h"
 #include "engine/raytracing/secondary_rays.h"
 #include "engine/raytracing/tree/bsp_tree.h"
+#include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/group_records.h"
 #include "engine/shading/illumination.h"
@@ -50,7 +52,9 @@ static void SendRays(RayContextRec& ray, ShadingSampleRec& sample, bool isClear)
 bool RaytTraceSample(ShadingSampleRec& sample) {
   sample.transmissionScale = FresnelWeight(sample);
   const bool isClear = !SampleTransparency(sample);
-  if (RayContextRec* ray = RaytPushContextClamped()) {
+  if (frame.pass.Gathers()) {
+    if (!isClear) GillGatherRay(sample);
+  } else if (RayContextRec* ray = RaytPushContextClamped()) {
     SendRays(*ray, sample, isClear);
     RaytPopContext();
   }

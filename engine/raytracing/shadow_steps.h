@@ -28,8 +28,15 @@ bool NoShadowRayHits(ShadingSampleRec& sample, const LightRec& light, std::span<
 bool NoShadowRayHits(ShadingSampleRec& sample, const LightRec& light, const Corners& target);
 
 // Volumes dim the light on its way through them.
-bool RaytAreaLightShadow(ShadingSampleRec& sample, const LightRec& light, Point start, const Point& target,
-                         Color3& passing);
+inline bool IsVolume(const GroupRec& group) {
+  return group.featureFlags & kFeatureVolume && !(group.material.flags & kMaterialVisibilityTranslucency);
+}
+bool PassesVolumes(ShadingSampleRec& sample, const LightRec& light, Point start, const Point& target,
+                   Color3& passing);
+
+// And a sample's own volume, when light enters it.
+bool RaytAreaLightShadow(ShadingSampleRec& sample, const LightRec& light, const Point& start,
+                         const Point& target, Color3& passing);
 
 // The mean over the samples of a shading block.
 bool RaytSubsampledShadow(ShadingSampleRec& sample, const LightRec& light);

@@ -10,16 +10,11 @@
 
 namespace engine {
 
-static bool IsVolume(const GroupRec& group) {
-  return group.featureFlags & kFeatureVolume && !(group.material.flags & kMaterialVisibilityTranslucency);
-}
-
 // ---- What the ray has crossed ----
 
 static void RaytRecordVolumeHit(const LightRec& light, const GroupRec& group, CrossedGroups& crossed,
                                 const Point& point) {
-  const bool counts = group.featureFlags & kFeatureCastsShadows && !ShdwLightExcludedFromGroup(group, light);
-  if (!counts || crossed.count == CrossedGroups::kMost) return;
+  if (!ThrowsShadow(group, light) || crossed.count == CrossedGroups::kMost) return;
   Point way;
   const double distance = PointLength(PointSubtract(way, point, crossed.last));
   crossed.crossings[crossed.count++] = {&group, float(distance)};
@@ -73,8 +68,8 @@ static bool LiftStart(const ShadingSampleRec& sample, Point& start, const Point&
          RaytShadowOriginLift(sample, start, PointSubtract(direction, target, start));
 }
 
-bool RaytAreaLightShadow(ShadingSampleRec& sample, const LightRec& light, Point start, const Point& target,
-                         Color3& passing) {
+bool PassesVolumes(ShadingSampleRec& sample, const LightRec& light, Point start, const Point& target,
+                   Color3& passing) {
   const bool isLifted = LiftStart(sample, start, target);
   RayContextRec& ray = BeginShadowRay(sample, start, target);
   if (isLifted) ray.skipFacet = nullptr;
@@ -92,7 +87,12 @@ bool RaytAreaLightShadow(ShadingSampleRec& sample, const LightRec& light, Point 
     ++way->count;
     if (!isLifted) way->sum += WayInside(crossed, sample.group);
   }
-  if (!RaytVolumeAbsorption(crossed, light, passing)) return false;
+  return RaytVolumeAbsorption(crossed, light, passing);
+}
+
+bool RaytAreaLightShadow(ShadingSampleRec& sample, const LightRec& light, const Point& start,
+                         const Point& target, Color3& passing) {
+  if (!PassesVolumes(sample, light, start, target, passing)) return false;
   if (IsVolume(*sample.group)) passing *= sample.group->material.volumeTransmission;
   return true;
 }

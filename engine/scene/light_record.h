@@ -76,6 +76,7 @@ struct LightRec {
   Color3 color;  // times intensity
   float intensity = 1;
   ColorARGB colorBytes;
+  static constexpr uint32_t kNoNumber = UINT32_MAX;  // light that comes from all around the scene
   uint32_t number = 0;  // place in the scene's list, ambient lights counted
 
   uint32_t flags = 0;   // LightFlag
@@ -122,12 +123,19 @@ inline bool ShdwLightExcludedFromGroup(const GroupRec& group, const LightRec& li
   return group.excludedLights && (group.excludedLights[light.number / 8] & 128 >> light.number % 8) != 0;
 }
 
+// Whether the group stands in the light's way. Lights of the scene that cast no shadows have switched the
+// feature off for them all.
+inline bool ThrowsShadow(const GroupRec& group, const LightRec& light) {
+  if (light.number == LightRec::kNoNumber) return !(group.material.attributeFlags & kAttributeNoShadow);
+  return group.featureFlags & kFeatureCastsShadows && !ShdwLightExcludedFromGroup(group, light);
+}
+
 struct LightList {
   LightRec* first = nullptr;
   LightRec* firstFlare = nullptr;
   LightRec* firstMap = nullptr;
   LightRec* firstGlobal = nullptr;      // shine on the places of global illumination's buffer only
-  LightRec* firstOfAll = nullptr;       // with those that only indirect light comes from
+  LightRec* firstOfAll = nullptr;       // in the order of the scene
   LightSampleState* answers = nullptr;  // to one sample at a time; those of rays have their own
 };
 inline LightList lights;

@@ -15,6 +15,10 @@ inline AlphaColor DecodedColor(ColorARGB color) {
   return {decode[color.alpha], {decode[color.red], decode[color.green], decode[color.blue]}};
 }
 
+inline Vec3 PlaneNormal(const FacetRec& facet) {
+  return {float(facet.plane[0]), float(facet.plane[1]), float(facet.plane[2])};
+}
+
 // To which side the vertex normals of a facet turn: that of its plane which shows. Those of a displaced group
 // still stand on the plane that the facet had before. `flipped`: the corners run the other way round.
 inline Vec3 ShownSide(FacetRec& facet, const Vec3& facetNormal, bool flipped) {

@@ -5,7 +5,7 @@
 
 #include "common/four_char_code.h"
 #include "engine/lighting/indirect_light/light_gathering.h"
-#include "engine/lighting/indirect_light/light_lookup.h"
+#include "engine/lighting/indirect_light/light_sharing.h"
 #include "engine/lighting/light_accumulation.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"

@@ -2,6 +2,7 @@
 
 #include "engine/lighting/indirect_light/gi_state.h"
 #include "engine/scene/light_record.h"
+#include "engine/scene/shading_sample.h"
 
 // Lights with a surface that shine on the places of the buffer only: all samples in between share what a few
 // of them have asked.
@@ -10,7 +11,7 @@ namespace engine {
 // Takes a light over, which is in no list any more.
 void GillAddGILight(LightRec& light);
 
-// What they give to a place.
-void GillAddGILightsAtSample(GiSample& sample, const Vec3& eye, bool isHit, uint32_t seed);
+// Adds what they give to a place that has looked around.
+void GillAddGILightsAtSample(SeenLight& seen, ShadingSampleRec& place, uint32_t seed);
 
 }  // namespace engine

@@ -1,10 +1,17 @@
 #pragma once
 
-#include "engine/lighting/indirect_light/gi_state.h"
-#include "engine/scene/shading_sample.h"
+#include "engine/lighting/indirect_light/direction_set.h"
+#include "engine/lighting/luminous_shaders.h"
 
-// Rays that look around for light.
+// How places look around for light.
 namespace engine {
+
+struct GiGathering {
+  GiDirectionSet directions, hitDirections;
+  SurfacePointRec* place = nullptr;  // that looks around; one after the other
+  bool hasVolumes = false;           // in the scene, which dim the light on its way
+};
+inline GiGathering giGathering;
 
 // The directions in which places look, for the frame's settings. False without memory.
 bool GillBuildDirections();
@@ -14,9 +21,5 @@ bool GillEvaluateSample(GiSample& sample);
 
 // The same for a place that a ray has hit, seen from `eye`.
 void GillEvaluateAtHit(GiSample& sample, const Vec3& eye);
-
-// While a gathering ray's hit is shaded: light that comes to it over further surfaces. They are added to what
-// the ray brings back.
-void GillGatherRay(ShadingSampleRec& sample);
 
 }  // namespace engine

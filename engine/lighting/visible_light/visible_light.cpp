@@ -31,7 +31,7 @@ static void AddVolume(VisibleLight& sum, bool adds, float opacity, const Color3&
 
 VisibleLight LightAlongRay(VolumeRay kind, const Point& start, const Point& end) {
   VisibleLight sum;
-  for (const LightRec* light = lights.first; light; light = light->next) {
+  for (const LightRec* light = lights.firstOfAll; light; light = light->nextOfAll) {
     float opacity;
     Color3 color;
     const auto shows = [&](const LightVolumeRec& volume) {

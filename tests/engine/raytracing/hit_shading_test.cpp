@@ -37,7 +37,7 @@ class HitShading : public testing::Test {
     light.position = position;
     light.color = {1, 1, 1};
     light.flags2 = 1 << 6;  // active in every pass
-    lights.first = &light;
+    lights.first = lights.firstOfAll = &light;
   }
 
   Color3 ColorTowards(double x, double y = 0) {

@@ -35,8 +35,8 @@ class VisibleGlow : public ShadedBand {
     light.glow = light.volume = &volume;
     light.intensity = opacity;
     light.color = color;
-    light.next = lights.first;
-    return *(lights.first = &light);
+    light.next = light.nextOfAll = lights.first;
+    return *(lights.first = lights.firstOfAll = &light);
   }
 
   // As opaque and as bright as the light says, wherever one looks.

@@ -1,0 +1,157 @@
+#include "engine/lighting/indirect_light/gather_ray.h"
+
+#include <algorithm>
+
+#include "engine/lighting/diffuse_light_sum.h"
+#include "engine/lighting/indirect_light/light_gathering.h"
+#include "engine/lighting/light_accumulation.h"
+#include "engine/raytracing/hit_shading.h"
+#include "engine/raytracing/inside_lists.h"
+#include "engine/raytracing/ray_tracer.h"
+#include "engine/raytracing/secondary_rays.h"
+#include "engine/raytracing/shadow_steps.h"
+#include "engine/runtime/color_math.h"
+#include "engine/runtime/frame_state.h"
+#include "engine/runtime/vector_math.h"
+#include "engine/shading/shader_host.h"
+
+namespace engine {
+
+constexpr float kDark = 0.0001f;  // what is left of a ray, when it isn't worth following
+constexpr LightRec kSurroundings = [] {
+  LightRec light;
+  light.number = LightRec::kNoNumber;
+  return light;
+}();
+
+// ---- What hides the surroundings ----
+
+namespace {
+
+// Things hide them the less the farther they are away, and from the occlusion distance on not at all.
+class OpenView {
+ public:
+  void Pass(double distance, const Color3& transmission) {
+    const float nearer = std::max(ShareNearer(distance), counted);
+    seen += passing * (nearer - counted);
+    passing *= transmission;
+    counted = nearer;
+  }
+  Color3 Seen() const { return seen + passing * (1 - counted); }
+  bool IsClosed() const { return HighestPart(passing) * (1 - counted) <= kDark; }
+
+ private:
+  // Of what there is to hide.
+  static float ShareNearer(double distance) {
+    const double farthest = gi.settings.occlusionDistance;
+    if (farthest <= 0) return 0;
+    const auto share = float(std::min(distance / farthest, 1.0));
+    return (3 - 2 * share) * share * share;
+  }
+
+  Color3 seen, passing{1, 1, 1};
+  float counted = 0;
+};
+
+}  // namespace
+
+// Volumes dim light on its way, which takes longer to find out.
+static Color3 ShadowedSurroundings(ShadingSampleRec& place, const Vec3& towards) {
+  const double farthest = gi.settings.occlusionDistance;
+  const double length = farthest > 0 ? std::min(farthest, MaximumRayLength()) : MaximumRayLength();
+  const Point& start = place.surfacePoint;
+  const Point target{start.x + towards.x * length, start.y + towards.y * length,
+                     start.z + towards.z * length};
+  Color3 passing{1, 1, 1};
+  if (farthest <= 0 && !giGathering.hasVolumes) {
+    const bool isHidden = RaytTraceShadow(BeginShadowRay(place, start, target), kSurroundings, passing);
+    return isHidden ? Color3() : passing;
+  }
+  if (!PassesVolumes(place, kSurroundings, start, target, passing)) passing = {};
+  const CrossedGroups& crossed = *rayTracer.crossed;
+  OpenView view;
+  if (crossed.count > 0) view.Pass(crossed.crossings[0].distance, passing);
+  return view.Seen();
+}
+
+// ---- What surfaces send back ----
+
+// Steps are measured in lengths of the direction.
+static void Aim(RayContextRec& ray, ShadingSampleRec& from, const Vec3& towards, uint32_t kind) {
+  BeginRay(ray, from, kind);
+  TravelBefore(ray, from);
+  PointScale(ray.direction, PointFromVec3(towards), MaximumRayLength());
+  ray.length = 1;
+}
+
+static Color3 TransmissionOf(const ShadingSampleRec& sample) {
+  return sample.group->flags & kGroupTransparent ? sample.transmission : Color3();
+}
+
+// Follows the ray through all that is transparent. False when that doesn't tell how much of the surroundings
+// shows.
+static bool LookAtSurfaces(RayContextRec& ray, Color3& light, OpenView& view) {
+  const Kept<int32_t> depth(frame.pass.gatherDepth);
+  const Kept<Color3> share(indirectLight.share);
+  frame.pass.gatherDepth = 1;
+  Color3 passing{1, 1, 1};
+  bool crossesVolumes = false;
+  double distance = 0;
+  while (HighestPart(passing) > kDark) {
+    if (!RaytTraceNearest(ray)) return !crossesVolumes;
+    distance += ray.hit.distance * MaximumRayLength();
+    indirectLight.share = passing;
+    RaytShadeHit(ray);
+    light += ray.sample.color * passing;
+
+    const Color3 behind = TransmissionOf(ray.sample);
+    const GroupRec& group = *ray.hit.group;
+    if (ThrowsShadow(group, kSurroundings)) view.Pass(distance, behind);
+    crossesVolumes |= IsVolume(group);
+    passing *= behind;
+    ray.origin = ray.hit.point;
+    ray.skipFacet = ray.hit.facet;
+    RaytCopyInsideList(ray.sample.insideList, ray.sample.crossedList);
+  }
+  return !crossesVolumes && view.IsClosed();
+}
+
+// Surfaces that take no shadows see all of the surroundings.
+static bool IsShadowed(const GroupRec& group) {
+  constexpr uint32_t kUnshadowed = kAttributeUnshadowed | kAttributeShadowCatcher;
+  return group.renderingLevel >= kPhongWithShadows && !(group.material.attributeFlags & kUnshadowed);
+}
+
+void GillTraceGatherRay(ShadingSampleRec& place, GiDirection& direction) {
+  OpenView view;
+  bool knowsView = false;
+  if (RayContextRec* ray = gi.settings.bounces > 0 ? RaytPushContext() : nullptr) {
+    Aim(*ray, place, direction.towards, kGroupVisible | kGroupCastsShadows);
+    knowsView = LookAtSurfaces(*ray, direction.surfaces, view);
+    RaytPopContext();
+  }
+  if (HighestPart(direction.surroundings) <= 0 || !IsShadowed(*place.group)) return;
+  direction.surroundings *= knowsView ? view.Seen() : ShadowedSurroundings(place, direction.towards);
+}
+
+// ---- Further surfaces ----
+
+// The light comes to this one evenly, as far as one ray can tell.
+void GillGatherRay(ShadingSampleRec& sample) {
+  const Color3 scattered = ScatteredShare(sample);
+  if (frame.pass.gatherDepth >= gi.settings.bounces || HighestPart(scattered) <= kDark) return;
+  RayContextRec* ray = RaytPushContext();
+  if (!ray) return;
+  const Kept<int32_t> depth(frame.pass.gatherDepth);
+  const Kept<Color3> share(indirectLight.share);
+  ++frame.pass.gatherDepth;
+  indirectLight.share *= scattered;
+  Aim(*ray, sample, sample.normal, kGroupVisible);
+  if (RaytTraceNearest(*ray)) {
+    RaytShadeHit(*ray);
+    ShdwAddAmbientLight(sample, ray->sample.color);
+  }
+  RaytPopContext();
+}
+
+}  // namespace engine
