@@ -79,19 +79,12 @@ static void RfrmSelectGroups() {
 
 // ---- What they ask for ----
 
-static bool BlursReflections(const GroupRec& group) {
-  constexpr uint32_t kReflects = kFeatureReflectsRays | kFeatureReflectsRays2;
-  const MaterialRec::Glossy& glossy = group.material.glossyReflection;
-  return (group.featureFlags & kReflects) == kFeatureReflectsRays2 && glossy.coneAngle * glossy.blur > 0;
-}
-
 static void FindWhatGroupsNeed() {
   constexpr uint32_t kTraced = kFeatureReflectsRays | kFeatureReflectsRays2 | kFeatureRefractsRays |
                                kFeatureShaderTraces | kFeatureVolume;
   for (const GroupRec* group = groups.first; group; group = group->next) {
     if (group->featureFlags & kTraced) frame.needsRayTracer = true;
     if (group->flags & kGroupVectorBlur) ReportMissingFeature("blur moving objects");
-    if (BlursReflections(*group)) ReportMissingFeature("blur reflections");
   }
   frame.settings.vectorBlur = false;  // a picture in which nothing moves stays as it is
 }

@@ -35,6 +35,7 @@ uint32_t MapChannelFlags(uint32_t target) {
       kChannelTransparencyWeight,
       kChannelTermWeight << 4,
       kChannelTermWeight << 5,
+      kChannelReflectionBlur,
   };
   return kOfCode[target & kTargetCode] | (target & kTargetDrivesOpacity ? uint32_t{kChannelOpacity} : 0);
 }
@@ -59,6 +60,7 @@ uint32_t OldMatteKindFlags(int32_t matteKind) {
       kChannelColorMix | kChannelAddedColor,
       kChannelEdgeTransparency,
       kChannelDiffuseFactors,
+      kChannelReflectionBlur,
   };
   return ValueAt(kOfKind, matteKind);
 }

@@ -6,6 +6,7 @@
 #include "common/four_char_code.h"
 #include "engine/lighting/caustics.h"
 #include "engine/lighting/light_preparation.h"
+#include "engine/raytracing/glossy_rays.h"
 #include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
@@ -44,6 +45,11 @@ static void AllocateCrossedGroups() {
   if (!rayTracer.crossed) ReportOutOfMemory(kTag, 10, sizeof(CrossedGroups));
 }
 
+static void AllocGlossySamples() {
+  rayTracer.glossy = EngineNew<GlossySamples>();
+  if (!rayTracer.glossy) ReportOutOfMemory(kTag, 10, sizeof(GlossySamples));
+}
+
 static void PrepareCaustics() {
   if (CausticsNeeded()) ReportMissingFeature("focus light through glass");
 }
@@ -71,8 +77,8 @@ void RaytSetup(uint32_t recursion, uint32_t) {
   constexpr uint32_t kMostRays = 256;
   if (!frame.settings.rayTracing || !frame.needsRayTracer) return;
   rayTracer.limit = std::min(recursion, kMostRays);
-  for (const auto step : {AllocateContexts, AllocateCrossedGroups, RaytBuildBsp, PrepareCaustics,
-                          ShdwPrepareAreaLights, AllocateCells}) {
+  for (const auto step : {AllocateContexts, AllocGlossySamples, AllocateCrossedGroups, RaytBuildBsp,
+                          PrepareCaustics, ShdwPrepareAreaLights, AllocateCells}) {
     if (!errors.AbortFlag) step();
   }
 }

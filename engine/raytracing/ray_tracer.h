@@ -25,11 +25,15 @@ struct SampledRays {
   Color3 reflection, refraction;
 };
 
+struct GlossySamples;
+
 struct RayTracer {
   RayContextRec* contexts = nullptr;  // as many as rays may follow from each other, and one for shadow rays
   uint32_t limit = 0;
   uint32_t depth = 0;  // contexts in use
   CrossedGroups* crossed = nullptr;
+  GlossySamples* glossy = nullptr;
+  bool mirrorsSharply = false;  // for now, whatever the surfaces say
   CellTable<SampledRays> rayCells;
   bool foundLivePictures = false;  // which every sample has to look for with rays of its own
   CellTable<Color3> shadowCells;   // with a layer for each light that casts shadows by rays

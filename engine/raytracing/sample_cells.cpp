@@ -2,12 +2,14 @@
 
 #include <tuple>
 
+#include "engine/raytracing/glossy_rays.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/secondary_rays.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/shading/sample_shading.h"
+#include "engine/shading/shader_host.h"
 #include "engine/surfaces/projection.h"
 
 namespace engine {
@@ -59,7 +61,7 @@ static RayNeeds FindDifferences(const RayCell& cell, const SampledRays& last, Ra
           needs.refraction && !agree(kRefractionShare, &SampledRays::refraction)};
 }
 
-void RaytTraceSampleCells(RayContextRec& ray, ShadingSampleRec& sample, RayNeeds needs) {
+static void TraceCells(RayContextRec& ray, ShadingSampleRec& sample, RayNeeds needs) {
   SampledRays sum;
   float count = 0;
   const auto add = [&](const SampledRays& rays) {
@@ -87,6 +89,21 @@ void RaytTraceSampleCells(RayContextRec& ray, ShadingSampleRec& sample, RayNeeds
   });
   if (needs.reflection) sample.reflection = sum.reflection * (1 / count);
   sample.behind += sum.refraction * (1 / count);
+}
+
+// One cone of rays does for all of the block. A narrow one blends with what each sample mirrors sharply.
+void RaytTraceSampleCells(RayContextRec& ray, ShadingSampleRec& sample, RayNeeds needs) {
+  const float blurred = needs.reflection ? BlurredShare(sample) : 0;
+  if (blurred == 0) return TraceCells(ray, sample, needs);
+  Color3 reflection;
+  RaytReflect(ray, sample, reflection);
+  needs.reflection = blurred < 1;
+  if (needs.reflection || needs.refraction) {
+    const Kept outside(rayTracer.mirrorsSharply);
+    rayTracer.mirrorsSharply = needs.reflection;
+    TraceCells(ray, sample, needs);
+  }
+  sample.reflection = needs.reflection ? Blend(sample.reflection, reflection, blurred) : reflection;
 }
 
 }  // namespace engine

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/raytracing/glossy_rays.h"
 #include "engine/raytracing/hit_shading.h"
 #include "engine/raytracing/inside_lists.h"
 #include "engine/raytracing/ray_tracer.h"
@@ -101,6 +102,18 @@ static void LookThrough(RayContextRec& ray, ShadingSampleRec& sample, bool enter
   sum += ray.sample.color;
 }
 
+Color3 SeenPastAll(RayContextRec& ray, const ShadingSampleRec& sample) {
+  if (sample.group->mapFlags & kMapsReflect) return sample.reflection;
+  RaytBackground(ray);
+  return ray.sample.color;
+}
+
+Color3 SeenInMirror(RayContextRec& ray, const ShadingSampleRec& sample) {
+  if (!FindHit(ray)) return SeenPastAll(ray, sample);
+  RaytShadeHit(ray);
+  return ray.sample.color;
+}
+
 // ---- The rays ----
 
 void RaytReflect(RayContextRec& ray, ShadingSampleRec& sample, Color3& sum) {
@@ -112,17 +125,13 @@ void RaytReflect(RayContextRec& ray, ShadingSampleRec& sample, Color3& sum) {
   ray.checksNeighbors = group.seenSides == SeenSides::both && group.flags & kGroupHasNormals;
   TravelBefore(ray, sample);
 
-  const bool mapsOnly = sample.flags & kFeatureReflectsRays;  // rays only find what hides the surroundings
-  if (FindHit(ray)) {
-    if (mapsOnly) return;
-    RaytShadeHit(ray);
-  } else if (group.mapFlags & kMapsReflect) {
-    sum += sample.reflection;
-    return;
+  if (sample.flags & kFeatureReflectsRays) {  // rays only find what hides the surroundings
+    if (!FindHit(ray)) sum += SeenPastAll(ray, sample);
+  } else if (MayTrace() && BlurredShare(sample) > 0) {
+    sum += TraceGlossyRays(ray, sample);
   } else {
-    RaytBackground(ray);
+    sum += SeenInMirror(ray, sample);
   }
-  sum += ray.sample.color;
 }
 
 void RaytRefract(RayContextRec& ray, ShadingSampleRec& sample, Color3& sum) {

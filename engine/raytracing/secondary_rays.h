@@ -15,6 +15,10 @@ void RaytTransmit(RayContextRec& ray, ShadingSampleRec& sample, Color3& sum);  /
 void TravelBefore(RayContextRec& ray, const ShadingSampleRec& sample);
 bool TravelBehind(RayContextRec& ray, ShadingSampleRec& sample);
 
+// What a mirrored ray from the sample brings back, and what one does that hits nothing.
+Color3 SeenInMirror(RayContextRec& ray, const ShadingSampleRec& sample);
+Color3 SeenPastAll(RayContextRec& ray, const ShadingSampleRec& sample);
+
 constexpr float kLeastRayWeight = 0.003f;  // a ray that weighs no more is not traced
 
 }  // namespace engine

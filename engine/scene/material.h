@@ -57,6 +57,7 @@ enum MaterialChannel : uint32_t {
       1u << 10,  // and the next five: diffuse, specular, reflective, ambient, added, translucent
   kChannelSpecularShape = 1u << 16,
   kChannelRefractionIndex = 1u << 17,
+  kChannelReflectionBlur = kChannelRefractionIndex,  // they change and return together
   kChannelDiffuseExponent = 1u << 18,
   kChannelLuminous = 1u << 19,
   kChannelLuminousThreshold = 1u << 20,

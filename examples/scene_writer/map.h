@@ -31,6 +31,7 @@ struct Map {
     reflectivity = 14,
     color = 10,
     addedColor = 16,
+    reflectionBlur = 25,  // as a share of the cone
     normals = 27,
     reflection = 28  // of a shader: what the surface mirrors
   };

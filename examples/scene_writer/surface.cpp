@@ -48,16 +48,25 @@ void AddColors(ByteWriter& record, const Surface& surface) {
   record.Add(MaterialFlags(surface));
 }
 
-// Light from behind, glow, falloffs, blurred rays and caustics: none of them.
-void AddUnused(ByteWriter& record) {
-  constexpr uint32_t kRays = 8;
-  constexpr float kConeAngle = 5;
+// Light from behind, glow and falloffs: none of them.
+void AddUnusedTerms(ByteWriter& record) {
   AddColor(record, kBlack, kOne);
   record.Add(kUsual);
   AddColor(record, kBlack);
   for (int i = 0; i < 6; ++i) record.Add(0.f);
-  record.Add(kUsual, 0.f, 0.f);
-  for (int i = 0; i < 2; ++i) record.Add(0, kRays, kConeAngle);
+  record.Add(kUsual);
+}
+
+// Refractions stay sharp.
+void AddRoughness(ByteWriter& record, const Surface& surface) {
+  const Roughness usual, mirrored = surface.roughness.value_or(usual);
+  record.Add(surface.roughness ? 1.f : 0.f, 0.f);
+  for (const Roughness& cone : {mirrored, usual}) {
+    record.Add(uint32_t{cone.isGrainy}, cone.rays, cone.coneAngle);
+  }
+}
+
+void AddUnusedCaustics(ByteWriter& record) {
   record.Add(0.f, kUsual, kUsual, kUsual, 0.f);
   AddColor(record, kWhite, kOne);
   record.Add(kUsual, kUsual, kUsual);
@@ -80,7 +89,9 @@ uint32_t RaysOf(const Surface& surface) {
 void AddSurface(ByteWriter& out, const Surface& surface) {
   ByteWriter record;
   AddColors(record, surface);
-  AddUnused(record);
+  AddUnusedTerms(record);
+  AddRoughness(record, surface);
+  AddUnusedCaustics(record);
   AddBody(record, surface);
   out.Add(FourCC("GATR"), record.Size());
   out.AddText(record.Content());

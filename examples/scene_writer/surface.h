@@ -14,6 +14,13 @@ struct VolumeBody {
   float thickness = 1;  // after this way
 };
 
+// Of what a rough surface mirrors: it sees a cone instead of a point.
+struct Roughness {
+  float coneAngle = 5;    // degrees, from side to side
+  uint32_t rays = 8;      // across the cone, 4 to 50
+  bool isGrainy = false;  // instead of the same rays everywhere, which may show as ghost images
+};
+
 // How a group's surface takes light. Colours of its facets or vertices come on top.
 struct Surface {
   Color specular{255, 255, 255};
@@ -33,6 +40,7 @@ struct Surface {
 
   // At the rendering level kRayTraced.
   bool tracesReflections = false, tracesRefractions = false;
+  std::optional<Roughness> roughness = std::nullopt;
   float refractionIndex = 1;
   bool fresnel = false;           // mirrors more and lets less through the flatter it is seen
   float absorptionThickness = 0;  // the way inside that takes half of the light; 0: nothing is taken

@@ -214,6 +214,20 @@ TEST_F(LivePictures, ShowMirroredInMirrors) {
   }
 }
 
+// Many rays see them, but together they bring no more light than one.
+TEST_F(LivePictures, ShowInRoughMirrors) {
+  frame.settings.quality = kRayTraced;
+  AddBoard(-kSide, -kSide, 2 * kSide, 2 * kSide, 6, {Live("$WARP1$", 6)});
+  frame.groups.back().placement = At({0, 0, -10});
+  const Surface mirror = {.specular = {},
+                          .reflectivity = {102, 102, 102},
+                          .diffuse = {},
+                          .tracesReflections = true,
+                          .roughness = Roughness{}};
+  AddBoard(0, 0, 32, 32, 1, {}, mirror);
+  EXPECT_NEAR(RenderEffect(3).Coverage(0, kSide / 2, kSide / 2), 102, 1);
+}
+
 TEST_F(LivePictures, ShowThroughGlass) {
   AddBoard(4, 4, 28, 28, 4, {Live("$WARP1$", 4)});
   const Surface pane{.specular = {}, .transparency = {255, 128, 0}, .diffuse = {}};

@@ -120,19 +120,6 @@ TEST_F(SceneLoading, TracesRaysOnlyForGroupsThatNeedThem) {
   EXPECT_NE(rayTracer.contexts, nullptr);
 }
 
-TEST_F(SceneLoading, StopsForMirrorsThatBlur) {
-  scene.settings.quality = scene_writer::kRayTraced;
-  scene.groups = {{.geometry = "scene.geo",
-                   .box = {{-1, -1, 1}, {1, 1, 20}},
-                   .formOffset = AddTriangle(2),
-                   .surface = scene_writer::Surface{.tracesReflections = true}}};
-  Load();
-  ASSERT_EQ(Error(), "");
-  groups.first->material.glossyReflection.blur = 0.5f;
-  RfrmPrepareFrame();
-  EXPECT_NE(Error().find("blur reflections"), std::string::npos) << Error();
-}
-
 TEST_F(SceneLoading, KeepsNothingOfAPluginButItsGeometry) {
   const auto blocksLeftBy = [this](const scene_writer::Group& group) {
     scene.groups = {group};
