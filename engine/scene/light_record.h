@@ -77,7 +77,7 @@ struct LightRec {
   float intensity = 1;
   ColorARGB colorBytes;
   static constexpr uint32_t kNoNumber = UINT32_MAX;  // light that comes from all around the scene
-  uint32_t number = 0;  // place in the scene's list, ambient lights counted
+  uint32_t number = 0;                               // place in the scene's list, ambient lights counted
 
   uint32_t flags = 0;   // LightFlag
   uint32_t flags2 = 0;  // LightFlag2

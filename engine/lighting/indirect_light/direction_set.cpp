@@ -54,7 +54,8 @@ bool GiDirectionSet::Build(int32_t count, float coneAngle) {
     for (int32_t i = 0; i < inRing; ++i) {
       const double around = i * 2 * kPi / inRing + start, away = (i % 2 == 0 ? ring : ring - 0.5) * step;
       const double sine = std::sin(away);
-      if (!cone.Append({float(std::cos(around) * sine), float(-std::cos(away)), float(std::sin(around) * sine)}))
+      if (!cone.Append(
+              {float(std::cos(around) * sine), float(-std::cos(away)), float(std::sin(around) * sine)}))
         return false;
     }
   }
@@ -127,6 +128,10 @@ struct LightSum {
     direction = {direction.x + its * from.x, direction.y + its * from.y, direction.z + its * from.z};
     brightness += its;
   }
+  LightSum operator+(const LightSum& other) const {
+    const Point &a = direction, &b = other.direction;
+    return {color + other.color, {a.x + b.x, a.y + b.y, a.z + b.z}, brightness + other.brightness};
+  }
   void Divide(float divisor) {
     const float factor = divisor > 0 ? 1 / divisor : 0;
     color *= factor;
@@ -195,16 +200,11 @@ SeenLight GiDirectionSet::Combine(const ShadingSampleRec& place) {
   surroundings.Divide(IsImage() ? image.overlapMaximum : float(Count()));
   surfaces.Divide(IsImage() ? surfacesWeight : float(Count()));
 
-  SeenLight seen;
-  seen.light = {surroundings.color, Highlights(place)};
-  if (IsImage()) FinishImageLight(seen.light);
-  seen.light.diffuse += surfaces.color;
-  surfaces.direction = {surfaces.direction.x + surroundings.direction.x,
-                        surfaces.direction.y + surroundings.direction.y,
-                        surfaces.direction.z + surroundings.direction.z};
-  surfaces.brightness += surroundings.brightness;
-  seen.direction = MeanDirection(surfaces);
-  return seen;
+  GatheredLight light = {surroundings.color, Highlights(place)};
+  if (IsImage()) FinishImageLight(light);
+  surroundings.color = light.diffuse;
+  const LightSum all = surroundings + surfaces;
+  return {{all.color, light.specular}, MeanDirection(all)};
 }
 
 }  // namespace engine

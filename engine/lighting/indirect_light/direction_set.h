@@ -23,7 +23,7 @@ class GiDirectionSet {
   // asked for. The angle is the whole cone's, in degrees. False without memory.
   bool Build(int32_t count, float coneAngle);
 
-  HdriLight image;                                           // with samples: its lights are the directions
+  HdriLight image;                                          // with samples: its lights are the directions
   bool TakeLights() { return found.Reserve(image.count); }  // once it has them; false without memory
 
   int32_t Count() const { return IsImage() ? image.count : int32_t(cone.count); }

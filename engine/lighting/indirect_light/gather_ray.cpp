@@ -122,16 +122,17 @@ static bool IsShadowed(const GroupRec& group) {
   return group.renderingLevel >= kPhongWithShadows && !(group.material.attributeFlags & kUnshadowed);
 }
 
-void GillTraceGatherRay(ShadingSampleRec& place, GiDirection& direction) {
+Color3 GillTraceGatherRay(ShadingSampleRec& place, const Vec3& towards, Color3& surfaces) {
   OpenView view;
   bool knowsView = false;
   if (RayContextRec* ray = gi.settings.bounces > 0 ? RaytPushContext() : nullptr) {
-    Aim(*ray, place, direction.towards, kGroupVisible | kGroupCastsShadows);
-    knowsView = LookAtSurfaces(*ray, direction.surfaces, view);
+    Aim(*ray, place, towards, kGroupVisible | kGroupCastsShadows);
+    knowsView = LookAtSurfaces(*ray, surfaces, view);
     RaytPopContext();
   }
-  if (HighestPart(direction.surroundings) <= 0 || !IsShadowed(*place.group)) return;
-  direction.surroundings *= knowsView ? view.Seen() : ShadowedSurroundings(place, direction.towards);
+  if (!gi.settings.isSurrounded) return {};
+  if (!IsShadowed(*place.group)) return {1, 1, 1};
+  return knowsView ? view.Seen() : ShadowedSurroundings(place, towards);
 }
 
 // ---- Further surfaces ----

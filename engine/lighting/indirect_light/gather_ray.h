@@ -5,11 +5,8 @@
 // Rays that look for light.
 namespace engine {
 
-struct GiDirection;
-
-// From a place in one of its directions. What stands there hides the surroundings, whose light the caller has
-// put in, and adds its own.
-void GillTraceGatherRay(ShadingSampleRec& place, GiDirection& direction);
+// From a place. Adds what surfaces send back, and returns how much of the surroundings shows behind them.
+Color3 GillTraceGatherRay(ShadingSampleRec& place, const Vec3& towards, Color3& surfaces);
 
 // While such a ray's hit is shaded: light that comes to it over further surfaces. The hit gets it as ambient
 // light.

@@ -83,7 +83,6 @@ static Color3 PaintedSurroundings(const Vec3& towards) {
 
 static Color3 SurroundingsAt(const GiDirectionSet& set, int32_t i, const Vec3& towards) {
   const GiSettings& settings = gi.settings;
-  if (!settings.isSurrounded) return {};
   if (set.IsImage()) return set.image.samples[i].color * settings.surroundingsIntensity;
   if (settings.surroundings == GiSettings::image) return {};  // one without light
   const bool isPlain = settings.surroundings == GiSettings::plain;
@@ -97,8 +96,8 @@ static SeenLight LookAround(ShadingSampleRec& place, GiDirectionSet& set, uint32
     GiDirection* direction = set.Direction(i);
     if (!direction) continue;
     AccumulationBeginDirection(i);
-    direction->surroundings = SurroundingsAt(set, i, direction->towards);
-    GillTraceGatherRay(place, *direction);
+    const Color3 open = GillTraceGatherRay(place, direction->towards, direction->surfaces);
+    if (HighestPart(open) > 0) direction->surroundings = open * SurroundingsAt(set, i, direction->towards);
   }
   AccumulationFinish();
   return set.Combine(place);

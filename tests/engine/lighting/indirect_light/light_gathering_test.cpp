@@ -10,8 +10,10 @@
 #include "engine/lighting/light_accumulation.h"
 #include "engine/lighting/light_contribution.h"
 #include "engine/lighting/light_preparation.h"
+#include "engine/lighting/sky/surroundings.h"
 #include "engine/runtime/color_math.h"
 #include "tests/support/ray_scene.h"
+#include "tests/support/resident_map.h"
 
 using namespace engine;
 using test_support::RayScene;
@@ -99,6 +101,52 @@ TEST_F(LightGathering, FindsAllOfTheSurroundingsOnAnOpenFloor) {
   EXPECT_LT(seen.direction.y, 0.3);  // from everywhere above
 }
 
+// A picture around the scene gives as much as a plain colour, and hangs where mirrors show it.
+TEST_F(LightGathering, FindsAPictureOfTheSurroundings) {
+  constexpr int32_t kSide = 32;
+  ResidentMap map(64, 2 * kSide, kSide);
+  MapLayerRec layer;
+  layer.kind = MapListEntry::kReflectionMap;
+  layer.projection = kSpherical;
+  layer.image = map.image;
+  layer.offset = {kSide, kSide / 2, 0};
+  layer.scale = {kSide / float(M_PI), kSide / float(M_PI), 1};
+  layer.filterSize = 0.1f;
+  GroupRec stack;
+  stack.maps = stack.lastMap = &layer;
+  surroundings.illumination = surroundings.reflection = &stack;
+  // Black beyond that column.
+  const auto paint = [&](int32_t firstBlack) {
+    for (int32_t column = 0; column < 2 * kSide; ++column) {
+      for (int32_t row = 0; row < kSide; ++row) {
+        std::memset(map.Texel(column, row), column < firstBlack ? 255 : 0, 8);
+        std::memset(map.Texel(column, row), 255, 2);
+      }
+    }
+  };
+  FacetRec& facet = AddFloor();
+  GroupRec& ceiling = Shining(scene->AddGroup(), {0.5f, 0.5f, 0.5f});
+  AddCeiling(ceiling, 3);
+  scene->Prepare();
+  for (const auto kind : {GiSettings::painted}) {
+    SCOPED_TRACE(kind);
+    gi.settings.surroundings = kind;
+    gi.settings.bounces = 1;
+    ceiling.flags |= kGroupVisible | kGroupCastsShadows;
+    ExpectNear(SeenAgain(facet).light.diffuse, {0.5f, 0.5f, 0.5f}, 0.001);
+    ceiling.flags &= ~(kGroupVisible | kGroupCastsShadows);
+    paint(2 * kSide);
+    ExpectNear(SeenAgain(facet).light.diffuse, {1, 1, 1}, 0.02);
+    paint(kSide);
+    const SeenLight half = SeenAgain(facet);
+    ExpectNear(half.light.diffuse, {0.5f, 0.5f, 0.5f}, 0.02);
+    const Vec3 &from = half.direction, opposite{-from.x, from.y, -from.z};
+    EXPECT_GT(GillEnvironmentForRay(kReflectionRay, from).color.red, 0.9f);
+    EXPECT_LT(GillEnvironmentForRay(kReflectionRay, opposite).color.red, 0.1f);
+  }
+  surroundings = Surroundings();
+}
+
 // Seen from a place, a wall as high as it is far away takes (1 - cos 45°) / 2 of the sky.
 TEST_F(LightGathering, MissesTheSkyBehindAWall) {
   const double open = (1 + std::sqrt(0.5)) / 2;
@@ -108,7 +156,8 @@ TEST_F(LightGathering, MissesTheSkyBehindAWall) {
     uint32_t recursion;
   };
   std::vector<SeenLight> answers;
-  for (const Case& test : {Case{1, 0, 10}, {1, 1, 10}, {1, 2, 0}, {1000, 0, 10}, {1000, 1, 10}, {0.001, 1, 10}}) {
+  for (const Case& test :
+       {Case{1, 0, 10}, {1, 1, 10}, {1, 2, 0}, {1000, 0, 10}, {1000, 1, 10}, {0.001, 1, 10}}) {
     SCOPED_TRACE(testing::Message() << test.scale << ", " << test.bounces << " bounces");
     scale = test.scale;
     ClearScene();
