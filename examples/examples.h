@@ -9,3 +9,4 @@ using Files = std::map<std::string, std::string>;
 Files Animation();  // example.pxq
 Files Poster();     // poster.pxq
 Files Terrace();    // terrace.pxq
+Files Patio();      // patio.pxq

@@ -29,6 +29,25 @@ struct Rim {
   double outwards, upwards;  // of its normal
 };
 
+std::vector<Outline> Rounded(const std::vector<Outline>& points) {
+  constexpr int kSteps = 6;
+  const auto through = [](double a, double b, double c, double d, double t) {
+    return b + t / 2 * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a)));
+  };
+  std::vector<Outline> curve;
+  for (size_t i = 0; i + 1 < points.size(); ++i) {
+    const auto &a = points[i > 0 ? i - 1 : 0], &b = points[i], &c = points[i + 1];
+    const auto& d = points[std::min(i + 2, points.size() - 1)];
+    for (int step = 0; step < kSteps; ++step) {
+      const double t = double(step) / kSteps;
+      curve.push_back({through(a.radius, b.radius, c.radius, d.radius, t),
+                       through(a.height, b.height, c.height, d.height, t)});
+    }
+  }
+  curve.push_back(points.back());
+  return curve;
+}
+
 static Mesh TurnedRims(const std::vector<Rim>& rims, int segments, bool closes, Color color) {
   Mesh mesh;
   for (const Rim& rim : rims) {

@@ -16,6 +16,7 @@ using scene_writer::Vector;
 struct Outline {
   double radius, height;
 };
+std::vector<Outline> Rounded(const std::vector<Outline>& points);  // a curve through all of them
 Mesh Turned(const std::vector<Outline>& outline, int segments, Color color);
 Mesh Sphere(double radius, int segments, Color color);
 

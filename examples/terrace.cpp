@@ -1,5 +1,4 @@
 // A still life in the open: porcelain, glass and steel on a terrace, in the soft light of a hazy sun.
-#include <algorithm>
 #include <vector>
 
 #include "examples/examples.h"
@@ -17,26 +16,6 @@ static constexpr Texture kJoints = {"joints.tga", textures::kTileSize, textures:
 static constexpr Texture kClouds = {"clouds.tga", textures::kWideSkyWidth, textures::kWideSkyHeight,
                                     textures::WideSky};
 
-// Rounds an outline off: a curve through all of its points.
-static std::vector<shapes::Outline> Rounded(const std::vector<shapes::Outline>& points) {
-  constexpr int kSteps = 6;
-  const auto through = [](double a, double b, double c, double d, double t) {
-    return b + t / 2 * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a)));
-  };
-  std::vector<shapes::Outline> curve;
-  for (size_t i = 0; i + 1 < points.size(); ++i) {
-    const auto &a = points[i > 0 ? i - 1 : 0], &b = points[i], &c = points[i + 1];
-    const auto& d = points[std::min(i + 2, points.size() - 1)];
-    for (int step = 0; step < kSteps; ++step) {
-      const double t = double(step) / kSteps;
-      curve.push_back({through(a.radius, b.radius, c.radius, d.radius, t),
-                       through(a.height, b.height, c.height, d.height, t)});
-    }
-  }
-  curve.push_back(points.back());
-  return curve;
-}
-
 static void AddTerrace(Models& models) {
   constexpr Surface kStone = {.specular = {50, 50, 50}, .specularExponent = 40};
   constexpr Placement kLying = {{1, 0, 0}, {0, 0, 1}, {0, 1, 0}, {}};
@@ -50,16 +29,16 @@ static void AddTerrace(Models& models) {
        .bumpHeight = 0.012}};
 
   // The balustrade.
-  const Mesh baluster = shapes::Turned(Rounded({{0.2, 0},
-                                                {0.2, 0.08},
-                                                {0.1, 0.14},
-                                                {0.19, 0.42},
-                                                {0.16, 0.6},
-                                                {0.08, 0.9},
-                                                {0.1, 1.0},
-                                                {0.17, 1.06},
-                                                {0.17, 1.12},
-                                                {0, 1.12}}),
+  const Mesh baluster = shapes::Turned(shapes::Rounded({{0.2, 0},
+                                                        {0.2, 0.08},
+                                                        {0.1, 0.14},
+                                                        {0.19, 0.42},
+                                                        {0.16, 0.6},
+                                                        {0.08, 0.9},
+                                                        {0.1, 1.0},
+                                                        {0.17, 1.06},
+                                                        {0.17, 1.12},
+                                                        {0, 1.12}}),
                                        48, {236, 230, 218});
   const Group model = models.Store(baluster);
   for (int i = -14; i <= 14; ++i) {
@@ -86,7 +65,7 @@ static void AddStillLife(Models& models) {
   const std::vector<shapes::Outline> vase = {
       {0, 0},      {0.44, 0.02}, {0.47, 0.08}, {0.78, 0.6},  {0.92, 1.15}, {0.8, 1.7},  {0.5, 2.15},
       {0.33, 2.5}, {0.33, 2.8},  {0.46, 3.05}, {0.43, 3.06}, {0.29, 2.8},  {0.29, 2.5}, {0, 2}};
-  models.Add(shapes::Turned(Rounded(vase), 160, {66, 104, 176}), kPorcelain, At({-1.35, 0, 1.1}));
+  models.Add(shapes::Turned(shapes::Rounded(vase), 160, {66, 104, 176}), kPorcelain, At({-1.35, 0, 1.1}));
   models.Add(shapes::Sphere(0.85, 128, {255, 255, 255}), kSteel, At({1.2, 0.85, 0.9}));
   models.Add(shapes::Sphere(0.42, 96, {226, 88, 40}), kMatt, At({0.0, 0.42, -0.55}));
   models.Add(shapes::Sphere(0.42, 96, {238, 150, 30}), kMatt, At({-0.62, 0.42, -1.2}));

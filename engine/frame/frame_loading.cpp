@@ -18,6 +18,7 @@
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/control_fields.h"
 #include "engine/scene/sized_records.h"
+#include "engine/surfaces/projection.h"
 
 namespace engine {
 
@@ -82,13 +83,7 @@ static Projection MakeProjection(const StoredProjection& stored, int32_t firstEr
   projection.aspect = stored.y / stored.x;
   projection.offsetX = stored.offsetX * samples;
   projection.offsetY = stored.offsetY * samples;
-  projection.hasOffsetOrAspect = projection.aspect != 1 || projection.offsetX != 0 || projection.offsetY != 0;
-
-  projection.inverseScale = 1 / projection.scale;
-  projection.inverseAspect = 1 / projection.aspect;
-  const double farAway = projection.perspective ? 1e100 : 1;
-  projection.unprojectX = projection.inverseScale * farAway;
-  projection.unprojectY = projection.inverseScale * projection.inverseAspect * farAway;
+  FinishProjection(projection);
   return projection;
 }
 

@@ -1,6 +1,7 @@
 #include "engine/frame/frame_preparation.h"
 
 #include "common/four_char_code.h"
+#include "engine/frame/indirect_light_pass.h"
 #include "engine/frame/map_preparation.h"
 #include "engine/lighting/caustics.h"
 #include "engine/lighting/light_preparation.h"
@@ -118,7 +119,7 @@ static void SetUpRayTracer() {
 
 void RfrmPrepareFrame() {
   for (const auto step : {RfrmSelectGroups, FindWhatGroupsNeed, RfrmCountMaps, RfrmPrepareMaps,
-                          RfrmPrepareLights, RfrmDisplaceGroups, SetUpRayTracer}) {
+                          RfrmPrepareLights, RfrmDisplaceGroups, RenderGIBuffer, SetUpRayTracer}) {
     if (!errors.AbortFlag) step();
   }
 }

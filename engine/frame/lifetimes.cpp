@@ -10,6 +10,8 @@
 #include "engine/lighting/area_lights/part_sampling.h"
 #include "engine/lighting/indirect_light/gi_state.h"
 #include "engine/lighting/indirect_light/light_gathering.h"
+#include "engine/lighting/indirect_light/light_sharing.h"
+#include "engine/lighting/indirect_light/lit_square.h"
 #include "engine/lighting/light_accumulation.h"
 #include "engine/lighting/linked_groups.h"
 #include "engine/lighting/photon_display.h"
@@ -104,6 +106,8 @@ constexpr Lifetime kOfFrame[] = {
     {.begin = Renew<surroundings>, .end = Renew<surroundings>},
     {.begin = Renew<gi>, .end = Renew<gi>},
     {.begin = Renew<giGathering>, .end = Renew<giGathering>},
+    {.begin = Renew<lightSharing>, .end = Renew<lightSharing>},
+    {.begin = Renew<lastLitSquare>, .end = Renew<lastLitSquare>},
     {.begin = Renew<indirectLight>, .end = Renew<indirectLight>},
     {.begin = Renew<photonDisplay>},
     {.begin = ForgetResponseCurves, .end = ForgetResponseCurves},

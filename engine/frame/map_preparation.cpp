@@ -157,6 +157,16 @@ class CountingWalk {
   const GroupRec& group;
 };
 
+void RfrmAllocNeighborCells() {
+  EngineFree(sampleTables.cells);
+  const FrameSettings& settings = frame.settings;
+  const uint64_t cellCount = uint64_t(settings.raster.sampleRect.width + settings.raster.samplesPerSide);
+  const uint64_t cellBytes = cellCount * sampleTables.cellSize;
+  sampleTables.cells = static_cast<uint8_t*>(EngineAlloc(cellBytes));
+  if (!sampleTables.cells) return ReportOutOfMemory(kTag, 2, int64_t(cellBytes));
+  std::fill_n(sampleTables.cells, cellBytes, uint8_t(0));
+}
+
 static void AllocSampleTables(const MapCounts& counts) {
   constexpr uint32_t kAlways = 3 + 4 + 3;  // normal, vertex colour, position in the previous frame
   const uint64_t size = (kAlways + kVectorInterpolants * counts.vectors) * sizeof(FacetInterpolant);
@@ -166,12 +176,7 @@ static void AllocSampleTables(const MapCounts& counts) {
   constexpr uint32_t kAlignment = alignof(NeighborCell);
   sampleTables.cellSize =
       uint32_t(sizeof(NeighborCell) + counts.keptPlaces * sizeof(Vec3) + kAlignment - 1) & ~(kAlignment - 1);
-  const FrameSettings& settings = frame.settings;
-  const uint64_t cellCount = uint64_t(settings.raster.sampleRect.width + settings.raster.samplesPerSide);
-  const uint64_t cellBytes = cellCount * sampleTables.cellSize;
-  sampleTables.cells = static_cast<uint8_t*>(EngineAlloc(cellBytes));
-  if (!sampleTables.cells) return ReportOutOfMemory(kTag, 2, int64_t(cellBytes));
-  std::fill_n(sampleTables.cells, cellBytes, uint8_t(0));
+  RfrmAllocNeighborCells();
 }
 
 void RfrmCountMaps() {

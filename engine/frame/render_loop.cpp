@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "common/four_char_code.h"
+#include "engine/lighting/indirect_light/gi_buffer.h"
 #include "engine/output/background.h"
 #include "engine/output/output_image.h"
 #include "engine/output/pixel_sampling.h"
@@ -149,6 +150,13 @@ static bool IsClearSomewhere(const BandRec& band) {
   return false;
 }
 
+// False when nothing lies behind them.
+static bool FindSurfaces(BandRec& band, bool firstPass) {
+  const bool isMoreBehind = HideSurfaces(band, firstPass);
+  if (frame.globalIllumination) GillBeginBand(band.sampleRect, band.layer);
+  return isMoreBehind;
+}
+
 static void RenderLayers(BandRec& band) {
   for (uint32_t** rows : {band.colorRows, band.transmissionRows}) {
     MarkWritten(band, rows);
@@ -159,7 +167,7 @@ static void RenderLayers(BandRec& band) {
   for (uint32_t layer = 0; isMoreBehind && layer < frame.settings.transparencyLayerLimit; ++layer) {
     if (errors.AbortFlag) return;
     ClearSurfaces(band, band.surfaceRows);
-    isMoreBehind = HideSurfaces(band, layer == 0);
+    isMoreBehind = FindSurfaces(band, layer == 0);
     if (layer == 0) SetTransmissionExtents(band);
     ShadeSurfaces(band, layer == 0);
     KeepLayer(band);
@@ -171,7 +179,7 @@ static void RenderLayers(BandRec& band) {
 static void RenderSingleLayer(BandRec& band) {
   MarkWritten(band, band.surfaceRows);  // they hold the pixels of another band
   ClearSurfaces(band, band.surfaceRows);
-  HideSurfaces(band, true);
+  FindSurfaces(band, true);
   ShadeSurfaces(band, true);
 }
 
@@ -182,7 +190,7 @@ static void RlopRenderBand(BandRec& band) {
     RenderLayers(band);
   else
     RenderSingleLayer(band);
-  if (!errors.AbortFlag) SamplePixels(band, nullptr);
+  if (!errors.AbortFlag && !frame.pass.indirectLight) SamplePixels(band, nullptr);
 }
 
 void RlopRenderNextBand(BandRec& band, int32_t& sampleRow, int32_t& pixelRow) {

@@ -65,17 +65,32 @@ class RegionSplitter {
     columns.count = region.Width();
     std::ranges::fill(columns, 0.0);
     for (int32_t y = region.top; y < region.bottom; ++y) {
-      const float* row = image + int64_t(y) * width;
-      double& sum = rows[y - region.top] = 0;
-      for (int32_t x = region.left; x < region.right; ++x) {
-        sum += row[x];
-        columns[x - region.left] += row[x];
-      }
+      rows[y - region.top] = AddRow(image + int64_t(y) * width + region.left);
     }
   }
 
-  // Takes the dark edges off.
-  void Trim(EnergyRegion& region) {
+  // To the columns. Gives its own sum. Four pixels at once, since large images are summed many times.
+  double AddRow(const float* row) {
+    using Floats = float __attribute__((vector_size(16), aligned(4), may_alias));
+    using Doubles = double __attribute__((vector_size(32), aligned(8), may_alias));
+    Doubles sums = {};
+    double* column = columns.begin();
+    for (; columns.end() - column >= 4; column += 4, row += 4) {
+      const auto pixels = __builtin_convertvector(*reinterpret_cast<const Floats*>(row), Doubles);
+      *reinterpret_cast<Doubles*>(column) += pixels;
+      sums += pixels;
+    }
+    double sum = (sums[0] + sums[1]) + (sums[2] + sums[3]);
+    for (; column != columns.end(); ++column, ++row) {
+      *column += *row;
+      sum += *row;
+    }
+    return sum;
+  }
+
+  // Takes the dark edges off. False when there are none.
+  bool Trim(EnergyRegion& region) {
+    const int32_t across = region.Width(), down = region.Height();
     constexpr double kDark = 0.001;
     const auto trim = [](const GrowArray<double>& sums, int32_t& start, int32_t& end) {
       const auto isLit = [](double sum) { return sum > kDark; };
@@ -87,12 +102,12 @@ class RegionSplitter {
     };
     trim(columns, region.left, region.right);
     trim(rows, region.top, region.bottom);
+    return region.Width() < across || region.Height() < down;
   }
 
   bool Split(EnergyRegion region) {
     Sum(region);
-    Trim(region);
-    Sum(region);
+    if (Trim(region)) Sum(region);
     region.energy = std::accumulate(rows.begin(), rows.end(), 0.0);
     const int32_t across = region.Width(), down = region.Height();
     const bool cutsRows = down > 2 && across <= 2 * down, cutsColumns = across > 2 && down <= 2 * across;

@@ -117,14 +117,19 @@ struct Environment {
   float refractiveIndex = 1.0003f;
 };
 
-// Shown in the host's statistics.
-struct FrameCounters {
-  uint32_t groupsMade = 0, groups = 0, inactiveGroups = 0;
-  uint32_t coordinates = 0, elements = 0, complexElements = 0;
+// What is counted while groups get their surfaces.
+struct SurfaceCounters {
+  uint32_t coordinates = 0, elements = 0;
   uint32_t points = 0, lines = 0, triangles = 0, quadrangles = 0;
-  uint32_t bentFacets = 0, purgedFacets = 0, xyClippedFacets = 0, zClippedFacets = 0;
-  uint32_t addedCoordinates = 0, addedFacets = 0, activeCoordinates = 0, activeFacets = 0;
+  uint32_t purgedFacets = 0, xyClippedFacets = 0, zClippedFacets = 0;
+  uint32_t activeCoordinates = 0, activeFacets = 0;
   uint32_t reducedResolutionGroups = 0, colorBlendedGroups = 0, transparentGroups = 0;
+};
+
+// Shown in the host's statistics.
+struct FrameCounters : SurfaceCounters {
+  uint32_t groupsMade = 0, groups = 0, inactiveGroups = 0;
+  uint32_t complexElements = 0, bentFacets = 0, addedCoordinates = 0, addedFacets = 0;
   uint32_t textures = 0, reflections = 0;
   uint32_t lights = 0, shadowLights = 0, tracedShadowLights = 0, flareLights = 0, foregroundFlares = 0,
            projectedMaps = 0;

@@ -22,6 +22,7 @@ enum MaterialFlag : uint32_t {
   kMaterialPlainOpacity = 1u << 12,    // no falloff by angle
   kMaterialDullInside = 1u << 13,      // no highlights where it is seen from inside
   kMaterialOpacityApplied = 1u << 14,  // absorbs inside; the opacity is in the other terms already
+  kMaterialNoIndirectLight = 1u << 15,
 };
 
 // Bits of MaterialRec::attributeFlags, how the group as a whole is rendered. In the attributes of a texture

@@ -1,6 +1,7 @@
 #include "engine/shading/illumination.h"
 
 #include "engine/lighting/diffuse_light_sum.h"
+#include "engine/lighting/indirect_light/indirect_illumination.h"
 #include "engine/lighting/light_contribution.h"
 #include "engine/lighting/light_gels.h"
 #include "engine/lighting/light_queries.h"
@@ -133,6 +134,7 @@ static Color3 ColorUnderLight(const ShadingSampleRec& sample, const Color3& surf
 
 void IlluminateSample(ShadingSampleRec& sample) {
   if (frame.pass.Gathers()) return SumDiffuseLight(sample);
+  if (!GillAddIrradiance(sample)) return;
   AskLights(sample);
 
   const MaterialRec& material = *sample.material;

@@ -3,6 +3,7 @@
 #include "engine/raytracing/sample_rays.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/frame_state.h"
+#include "engine/runtime/kept.h"
 #include "engine/shading/illumination.h"
 #include "engine/shading/material_falloff.h"
 
@@ -20,6 +21,8 @@ static bool PrepareForShader(const ShaderRec& shader, ShadingSampleRec& sample, 
 
   const float alpha = sample.alpha;
   const Color3 color = sample.color;
+  const Kept ambient(sample.ambientLight),
+      specular(sample.specularSum);  // the shader gets indirect light too
   IlluminateSample(sample);
   sample.alpha = alpha + rest * (sample.alpha - alpha);
   sample.color = Blend(color, sample.color, rest);

@@ -2,6 +2,7 @@
 
 #include <bit>
 
+#include "engine/lighting/indirect_light/gi_buffer.h"
 #include "engine/maps/bump_layers.h"
 #include "engine/maps/clip_test.h"
 #include "engine/maps/layer_evaluation.h"
@@ -84,6 +85,8 @@ class SampleWalk {
     }
     SampleTextureMap(sample, !neighbors.left.cell, !neighbors.up.cell,
                      vectors == kPlaceAndAxes ? &axes : nullptr);
+    constexpr uint32_t kReshapes = kLayerBumps | kLayerDisplaces;
+    if ((layer.flags & kReshapes) == kReshapes) GillSetReferenceSample(sample);
     if (keepsPlace) neighbors.Keep(layer.point);
     if (layer.flags & kLayerBumps && band.switches.neighborNormals) BendNeighborNormals(layer);
   }
@@ -125,6 +128,7 @@ class SampleWalk {
     }
     if (needs & kShaderGradients) ClcsSetupFacetGradients(sample);
     RunShader(ScalShadeSample, shader, sample, needsLight);
+    if (needs & kShaderBumps && needs & kShaderDisplaces) GillSetReferenceSample(sample);
     if (needs & kShaderBumps && band.switches.neighborNormals) BendNeighborNormals(shader, left, up);
   }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/lighting/indirect_light/gi_buffer.h"
 #include "engine/raytracing/sample_rays.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/color_word.h"
@@ -27,6 +28,12 @@ static void ShowWithoutLight(ShadingSampleRec& sample) {
     SampleTransparency(sample);
   }
   ShowPlainColor(sample);
+}
+
+// Only lit surfaces will ask for the light of their places.
+static void NoteInBuffer(const BandRec& band, ShadingSampleRec& sample) {
+  if (band.switches.lit) GillStoreSample(sample);
+  if (band.group->flags & kGroupTransparencyPass) sample.color = {};  // white would hide what lies behind
 }
 
 static uint32_t TransmissionWord(const Color3& passing) {
@@ -88,9 +95,11 @@ static void TrackMotion(BandRec& band, const SurfacePosition& at) {
 void FinishSample(BandRec& band, const SurfacePosition& at, bool needsLight) {
   const GroupRec& group = *band.group;
   ShadingSampleRec& sample = band.sample;
-  if (needsLight) LightSample(sample);
-  if (!band.switches.lit) ShowWithoutLight(sample);
-  if (sample.flags & kFeatureFog) ApplyFog(sample);
+  const bool isForBuffer = frame.pass.indirectLight;
+  if (needsLight && !isForBuffer) LightSample(sample);
+  if (!band.switches.lit || isForBuffer) ShowWithoutLight(sample);
+  if (isForBuffer) NoteInBuffer(band, sample);
+  if (sample.flags & kFeatureFog && !isForBuffer) ApplyFog(sample);
   if (frame.pass.glowGroup != 0) AddLuminousColor(sample);
 
   band.transmissionWord = kNoTransmission;

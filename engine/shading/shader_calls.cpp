@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/lighting/indirect_light/indirect_illumination.h"
 #include "engine/maps/map_blending.h"
 #include "engine/maps/map_records.h"
 #include "engine/raytracing/ray_tracer.h"
@@ -179,10 +180,18 @@ static void SetHitCoordinates(ShaderRec& shader, ShadingSampleRec& sample) {
   call.extents = {};
 }
 
+// For a shader that lights the sample. False when it shows something else.
+static bool PrepareLight(ShadingSampleRec& sample) {
+  AskLights(sample);
+  if (!frame.pass.Gathers()) return GillAddIrradiance(sample);
+  GillPrepareSample(sample);
+  return true;
+}
+
 static void Shade(ShaderRec& shader, ShadingSampleRec& sample, bool isHit) {
   ShaderCallRecord& call = shader.call;
   if (!CanShade(shader)) return;
-  if (call.needFlags & kShaderTakesLighting) AskLights(sample);
+  if (call.needFlags & kShaderTakesLighting && !PrepareLight(sample)) return;
   const float amount = AmountAt(shader, sample);
   if (!(amount > 0)) return;
 

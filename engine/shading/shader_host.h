@@ -6,6 +6,7 @@
 #include "engine/plugins/plugin_library.h"
 #include "engine/plugins/protocol/shader_protocol.h"
 #include "engine/runtime/file_spec.h"
+#include "engine/runtime/kept.h"
 #include "engine/scene/scene_services.h"
 #include "engine/scene/shading_sample.h"
 
@@ -27,19 +28,6 @@ struct ShaderRec : MapListEntry {
 using enum plugin_protocol::ShaderNeed;
 using enum plugin_protocol::ShaderTarget;
 using plugin_protocol::kShaderPassKindShift;
-
-// Puts a value back as it was at the end of a scope.
-template <class Value>
-class Kept {
- public:
-  explicit Kept(Value& place) : place(place), value(place) {}
-  ~Kept() { place = value; }
-  Kept(const Kept&) = delete;
-
- private:
-  Value& place;
-  const Value value;
-};
 
 extern const SceneServices::EntryServices shaderEntries;  // shaders in the list of a group
 

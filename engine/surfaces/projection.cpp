@@ -4,6 +4,15 @@
 
 namespace engine {
 
+void FinishProjection(Projection& projection) {
+  projection.hasOffsetOrAspect = projection.aspect != 1 || projection.offsetX != 0 || projection.offsetY != 0;
+  projection.inverseScale = 1 / projection.scale;
+  projection.inverseAspect = 1 / projection.aspect;
+  const double farAway = projection.perspective ? 1e100 : 1;
+  projection.unprojectX = projection.inverseScale * farAway;
+  projection.unprojectY = projection.inverseScale * projection.inverseAspect * farAway;
+}
+
 static void Project(const Projection& projection, double& x, double& y, double& z) {
   if (projection.perspective) {
     const double inverse = 1 + z == 1 ? 1e10 : 1 / z;

@@ -7,6 +7,9 @@
 // view; the third coordinate is the stored depth: -1 / z in perspective, z itself without.
 namespace engine {
 
+// Works out what follows from its scale, aspect and offsets.
+void FinishProjection(Projection& projection);
+
 void ClcsProjectPoint(double& x, double& y, double& z);
 void ClcsProjectPointAlt(double& x, double& y, double& z);  // as the previous frame's camera saw it
 

@@ -119,8 +119,8 @@ static bool MayHideLights(const GroupRec* group) {
 
 void ClcsCheckFacets(GroupRec* group) {
   const bool rayTracing = frame.settings.rayTracing;
-  const bool isFlat =
-      !frame.settings.singleSample && group->renderingLevel <= kFlatShading && sceneServices.shadeFlat;
+  const bool isFlat = !frame.settings.singleSample && !frame.pass.indirectLight &&
+                      group->renderingLevel <= kFlatShading && sceneServices.shadeFlat;
   bool hidesLights = false;
   if (MayHideLights(group)) {
     ClcsCalcExtents(group);

@@ -125,6 +125,7 @@ void AddSkyMap(ByteWriter& out, const SkyMap& map, SharedParts& shared) {
   if (map.placement) stored.toFrame = Inverse(*map.placement);
   GoFromPoleToPole(stored);
   AddStored(out, FourCC("RMMN"), stored, shared);
+  if (map.isBright) AddToneCurve(out);
   if (map.blend == Map::replace) return AddCoverage(out, map.amount);
   if (map.amount != 1) out.Add(FourCC("ROPA"), map.amount);
 }

@@ -68,6 +68,7 @@ struct SkyMap {
   std::optional<Placement> placement = std::nullopt;  // in the world
   float amount = 1;                                   // of the picture over what lies behind it
   Map::Blend blend = Map::replace;
+  bool isBright = false;  // as of maps on a surface
 };
 
 // What a light throws like a slide projector, 1 by 1 at a distance of 1 unless it is magnified.

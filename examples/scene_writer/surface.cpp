@@ -11,18 +11,22 @@ constexpr uint8_t kOne = 255;
 constexpr float kUsual = 1;
 
 uint16_t AttributeFlags(const Surface& surface) {
-  constexpr uint16_t kPlainSurface = 0x2200, kUnshadowed = 1 << 1, kNoShadow = 1 << 2, kCatcher = 1 << 3;
-  return kPlainSurface | (surface.takesShadows ? 0 : kUnshadowed) | (surface.castsShadows ? 0 : kNoShadow) |
+  constexpr uint16_t kPlainSurface = 0x2000, kUnshadowed = 1 << 1, kNoShadow = 1 << 2, kCatcher = 1 << 3;
+  constexpr uint16_t kFacetedLevel = 0 << 8, kShadowedLevel = 2 << 8;
+  return kPlainSurface | (surface.isFaceted ? kFacetedLevel : kShadowedLevel) |
+         (surface.takesShadows ? 0 : kUnshadowed) | (surface.castsShadows ? 0 : kNoShadow) |
          (surface.catchesShadows ? kCatcher : 0);
 }
 
 uint16_t MaterialFlags(const Surface& surface) {
   constexpr uint16_t kFresnel = 1 << 0 | 1 << 11;  // of what passes, and of what is mirrored
-  constexpr uint16_t kOpacityApart = 1 << 4, kRestIsClear = 1 << 5, kAbsorbs = 1 << 14;
+  constexpr uint16_t kOpacityApart = 1 << 4, kRestIsClear = 1 << 5, kAbsorbs = 1 << 14,
+                     kNoIndirectLight = 1 << 15;
   uint16_t flags = surface.fresnel ? kFresnel : 0;
   const bool isTinted = surface.transparency != Color();
   if (surface.glazed) flags |= isTinted ? kOpacityApart : kOpacityApart | kRestIsClear;
   if (surface.absorptionThickness > 0) flags |= kAbsorbs;
+  if (!surface.takesIndirectLight) flags |= kNoIndirectLight;
   return flags;
 }
 

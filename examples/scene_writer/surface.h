@@ -38,6 +38,8 @@ struct Surface {
   float absorptionThickness = 0;  // the way inside that takes half of the light; 0: nothing is taken
   std::optional<VolumeBody> body = std::nullopt;
 
+  bool isFaceted = false;          // every facet has one colour, without maps and rays
+  bool takesIndirectLight = true;  // with global illumination
   bool castsShadows = true, takesShadows = true;
   bool catchesShadows = false;  // shows only in shadow, or, where it takes none, only shadows darken it
 };

@@ -170,7 +170,7 @@ Color3 GiDirectionSet::Highlights(const ShadingSampleRec& place) const {
   if (!SetupGlossyCone(cone, *place.group, place.eye, normal)) return sum;
   for (int32_t i = 0; i < Count(); ++i) {
     if (!found[i].isUsed || HighestPart(found[i].surroundings) <= kDark) continue;
-    image.Illuminate(image.samples[i], cone, place.eye, found[i].surroundings, sum);
+    image.Illuminate(image.samples[i], cone, found[i].surroundings, sum);
   }
   return sum;
 }

@@ -8,6 +8,7 @@ namespace engine {
 
 // For the prepared frame. False without memory.
 bool GillBuildState();
+void GillReportNoMemory(uint64_t size);
 
 void GillStoreSample(const ShadingSampleRec& sample);
 

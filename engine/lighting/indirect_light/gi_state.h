@@ -82,13 +82,15 @@ struct GiGrid {
 struct GiState {
   GiSettings settings;
   GiGrid grid;
-  int32_t layer = 0;           // that is being rendered
-  bool isOutOfMemory = false;  // some place could not be noted: the picture can't be finished
+  int32_t layer = 0;  // that is being rendered
   // Where maps bend the surface for all that lies over it, the light follows the bent normal.
   struct Reference {
-    int32_t column = INT32_MIN, row = INT32_MIN;
+    const FacetRec* facet = nullptr;
+    int32_t column = 0, row = 0;
     Vec3 normal;
   } reference;
+  GiSample* unused = nullptr;  // the rest of the newest block of samples
+  int32_t unusedCount = 0;
 };
 inline GiState gi;
 

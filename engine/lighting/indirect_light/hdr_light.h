@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "engine/lighting/indirect_light/gi_settings.h"
+#include "engine/lighting/indirect_light/glossy_cone.h"
 #include "engine/maps/map_records.h"
 
 // The surroundings of a scene as lights that are cut from an image: the brighter a part of it, the more of
@@ -19,28 +20,18 @@ struct HdriLightSample {
   float coneCosine = 1, coneSine = 0;  // around the first one; it holds all others
 };
 
-// How a surface mirrors such lights.
-struct GlossyCone {
-  const GiSettings::Highlights* settings = nullptr;
-  bool enabled = false;
-  float strength = 0;
-  Vec3 mirrored;
-  float cosine = 1, sine = 0;
-};
-bool SetupGlossyCone(GlossyCone& cone, const GroupRec& group, const Vec3& eye, const Vec3& normal);
-
 struct HdriLight {
-  int32_t count = 0;  // samples wanted
+  int32_t count = 0;  // samples wanted, and then those there are: a small image has no more
   HdriLightSample* samples = nullptr;
-  float normaliser = 1;        // intensity of the surroundings
-  float acceptanceCosine = 0;  // places look no further from their normal
-  float overlapMaximum = 0;    // light that falls on the surface that gets most
-  const ToneCurveRec* curve = nullptr;
+  float normaliser = 1;                 // intensity of the surroundings
+  float acceptanceCosine = 0;           // places look no further from their normal
+  float overlapMaximum = 1;             // light that falls on the surface that gets most; 1 when all is dark
+  const ToneCurveRec* curve = nullptr;  // for shares of that light
 
   // Whether light from there falls on a place.
   bool Reaches(const HdriLightSample& sample, const Vec3& facetNormal, const Vec3& normal) const;
-  // Adds what a surface mirrors of it, for an eye in that direction.
-  void Illuminate(const HdriLightSample& sample, const GlossyCone& cone, const Vec3& eye, const Color3& light,
+  // Adds what a surface mirrors of it.
+  void Illuminate(const HdriLightSample& sample, const GlossyCone& cone, const Color3& light,
                   Color3& color) const;
 };
 

@@ -98,6 +98,13 @@ TEST_F(ScarceMemory, ForMaps) { Try(test_support::MapFrame()); }
 TEST_F(ScarceMemory, ForSkies) { Try(test_support::SkyFrame()); }
 TEST_F(ScarceMemory, ForShapesAndPlugins) { Try(test_support::ShapedFrame()); }
 
+TEST_F(ScarceMemory, ForIndirectLight) {
+  Frame frame = test_support::SceneFrame();
+  frame.globalIllumination = GlobalIllumination{
+      .directions = 5, .hitDirections = 2, .gridLevel = 1, .surroundings = {{.color = kWhite}}};
+  Try(frame);
+}
+
 TEST_F(ScarceMemory, ForMovingPoints) {
   Mesh sparks;
   for (uint32_t i = 0; i < 100; ++i) {

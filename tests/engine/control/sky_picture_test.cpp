@@ -129,6 +129,14 @@ TEST_F(SkyAround, ASceneLiesBehindItAndBeforeIt) {
   ExpectColor(darker.At(kSize / 2, kSize / 2), 100, 100, 100);
 }
 
+TEST_F(SkyAround, ASceneMayBeBrighterThanWhite) {
+  constexpr char kTwice[] = "\xFF\x80\x40\x81";
+  folder.Write("bright.hdr", std::string("#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y 1 +X 1\n") + kTwice);
+  frame.sky->background.maps = {{.picture = {"bright.hdr", 1, 1}, .isBright = true},
+                                {.picture = PlainPicture("a.tga", {64, 64, 64}), .blend = Map::multiply}};
+  ExpectColor(Middle(), 128, 64, 32);
+}
+
 // A part of a scene has nothing behind it.
 TEST_F(SkyAround, ASceneCoversNoMoreThanItsAlpha) {
   frame.sky->background.maps = {{.picture = PlainPicture("a.tga", {200, 0, 0}), .amount = 0.5f}};

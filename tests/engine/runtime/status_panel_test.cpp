@@ -88,7 +88,11 @@ TEST_F(StatusPanel, DescribesTheScene) {
   const auto fraction = [](int byte) { return tables.ByteFractionTable[byte]; };
   frame.settings.raster.imageRect = {0, 0, 486, 720, 720, 486};
   frame.settings.textures = true;
-  frame.counters = {.triangles = 1234567, .bentFacets = 2, .addedFacets = 3, .textures = 4, .lights = 5};
+  frame.counters = {{.triangles = 1234567}};
+  frame.counters.bentFacets = 2;
+  frame.counters.addedFacets = 3;
+  frame.counters.textures = 4;
+  frame.counters.lights = 5;
   frame.environment.background = {255, 255, 0, 128};
   frame.environment.fogColor = {fraction(255), fraction(0), fraction(128)};
   frame.environment.fogKind = 1;

@@ -1,0 +1,114 @@
+// A courtyard with painted walls. The sun reaches one of them only, through a gap in the roof: all other
+// light in the rooms comes from there, and from the sky over the door.
+#include <array>
+
+#include "examples/examples.h"
+#include "examples/models.h"
+#include "examples/scene_writer/control_file.h"
+#include "examples/shapes.h"
+#include "examples/textures.h"
+
+using namespace scene_writer;
+
+static constexpr char kGeometryName[] = "patio.geo";
+static constexpr Texture kPaving = {"flags.tga", textures::kSlabSize, textures::kSlabSize, textures::Slab};
+static constexpr Texture kJoints = {"gaps.tga", textures::kTileSize, textures::kTileSize,
+                                    textures::TileHeights};
+
+static constexpr Surface kPlaster = {.specular = {}};
+static constexpr Color kWhitewash{238, 234, 226}, kPink{226, 62, 96}, kOchre{242, 160, 30},
+    kClay{200, 96, 58};
+
+namespace {
+
+// By two corners.
+struct Room {
+  Vector least, most;
+};
+
+}  // namespace
+
+static void AddBlock(Models& models, const Room& room, Color color) {
+  const auto& [a, b] = room;
+  models.Add(shapes::Block({b.x - a.x, b.y - a.y, b.z - a.z}, color), kPlaster,
+             At({(a.x + b.x) / 2, (a.y + b.y) / 2, (a.z + b.z) / 2}));
+}
+
+static void AddWalls(Models& models) {
+  constexpr double kRoof = 4.4, kTop = 7;
+  AddBlock(models, {{-3.6, 0, -6}, {-3.2, kTop, 7.4}}, kPink);
+  AddBlock(models, {{3.4, 0, -6}, {3.8, kRoof, 7.4}}, kWhitewash);
+  AddBlock(models, {{-2.2, kRoof, -6}, {3.8, kRoof + 0.4, 7.4}}, kWhitewash);
+  // The end of the room, with a door into the next one.
+  AddBlock(models, {{-3.6, 0, 7}, {0.4, kTop, 7.4}}, kWhitewash);
+  AddBlock(models, {{2.2, 0, 7}, {3.8, kTop, 7.4}}, kWhitewash);
+  AddBlock(models, {{0.4, 3.2, 7}, {2.2, kTop, 7.4}}, kWhitewash);
+  AddBlock(models, {{-1.5, 0, 10.4}, {5, 5, 10.8}}, kOchre);
+  AddBlock(models, {{-3.6, 0, -6.4}, {3.8, kTop, -6}}, kWhitewash);
+}
+
+static void AddFloor(Models& models) {
+  constexpr Placement kLying = {{1, 0, 0}, {0, 0, 1}, {0, 1, 0}, {}};
+  models.Add(shapes::Block({18, 0.4, 24}, {226, 214, 196}), kPlaster, At({0, -0.2, 2})).maps = {
+      {.picture = kPaving.Picture(), .blend = Map::multiply, .placement = kLying, .sizeX = 6, .sizeY = 6},
+      {.picture = kJoints.Picture(),
+       .purpose = Map::height,
+       .placement = kLying,
+       .sizeX = 2.4,
+       .sizeY = 2.4,
+       .bumpHeight = 0.01}};
+}
+
+static void AddStairs(Models& models) {
+  constexpr int kSteps = 9;
+  for (int i = 0; i < kSteps; ++i) {
+    const double height = 0.42 * (i + 1), depth = 1.4 + 0.55 * i;
+    AddBlock(models, {{2.3, height - 0.12, depth}, {3.5, height, depth + 0.62}}, kWhitewash);
+  }
+}
+
+static void AddJars(Models& models) {
+  const std::vector<shapes::Outline> jar = {
+      {0, 0},       {0.3, 0},    {0.34, 0.05}, {0.5, 0.45},  {0.56, 0.8}, {0.5, 1.12}, {0.32, 1.35},
+      {0.24, 1.42}, {0.25, 1.5}, {0.32, 1.56}, {0.28, 1.56}, {0.2, 1.48}, {0.2, 1.4},  {0, 1.2}};
+  models.Add(shapes::Turned(shapes::Rounded(jar), 96, kClay), kPlaster, At({-1.9, 0, 5.2}));
+  models.Add(shapes::Sphere(0.45, 96, kWhitewash), kPlaster, At({-0.75, 0.45, 4.1}));
+}
+
+Files Patio() {
+  Models models(kGeometryName);
+  AddWalls(models);
+  AddFloor(models);
+  AddStairs(models);
+  AddJars(models);
+
+  Frame frame;
+  frame.settings.width = 1280;
+  frame.settings.height = 720;
+  frame.settings.format = k32Bits | kAdaptiveFilter;
+  frame.settings.quality = kRayTraced | kTransparency | kDithering;
+  frame.camera.placement = Facing({0.5, 1.7, -4.6}, {-0.25, 1.85, 5});
+  frame.camera.projection = {.scale = 1.1 * frame.settings.height, .y = -1};
+  frame.camera.motionProjection = frame.camera.projection;
+  frame.environment.background = {120, 170, 235};
+  frame.lights = {{.kind = Light::parallel,
+                   .red = 65535,
+                   .green = 59000,
+                   .blue = 48000,
+                   .intensity = 2.2f,
+                   .placement = Facing({1.2, 6, -1}, {-3, 0, 1}),
+                   .rayShadows = RayShadows{}}};
+  frame.globalIllumination = GlobalIllumination{
+      .bounces = 3, .surroundings = GlobalIllumination::Surroundings{.color = Color{120, 170, 235}}};
+  frame.groups = models.groups;
+
+  ControlFile job;
+  job.pictures = Pictures::png;
+  job.Init({.output = "patio.png"});
+  job.Main("patio.png", frame);
+  job.Quit();
+  return {{"patio.pxq", job.Compose()},
+          {kGeometryName, models.Geometry()},
+          {kPaving.file, kPaving.paint()},
+          {kJoints.file, kJoints.paint()}};
+}
