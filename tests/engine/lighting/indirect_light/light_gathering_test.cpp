@@ -128,7 +128,7 @@ TEST_F(LightGathering, FindsAPictureOfTheSurroundings) {
   GroupRec& ceiling = Shining(scene->AddGroup(), {0.5f, 0.5f, 0.5f});
   AddCeiling(ceiling, 3);
   scene->Prepare();
-  for (const auto kind : {GiSettings::painted}) {
+  for (const auto kind : {GiSettings::painted, GiSettings::image}) {
     SCOPED_TRACE(kind);
     gi.settings.surroundings = kind;
     gi.settings.bounces = 1;
