@@ -1,7 +1,5 @@
 // A courtyard with painted walls. The sun reaches one of them only, through a gap in the roof: all other
 // light in the rooms comes from there, and from the sky over the door.
-#include <array>
-
 #include "examples/examples.h"
 #include "examples/models.h"
 #include "examples/scene_writer/control_file.h"
@@ -17,7 +15,7 @@ static constexpr Texture kJoints = {"gaps.tga", textures::kTileSize, textures::k
 
 static constexpr Surface kPlaster = {.specular = {}};
 static constexpr Color kWhitewash{238, 234, 226}, kPink{226, 62, 96}, kOchre{242, 160, 30},
-    kClay{200, 96, 58};
+    kClay{200, 96, 58}, kSky{120, 170, 235};
 
 namespace {
 
@@ -28,23 +26,32 @@ struct Room {
 
 }  // namespace
 
-static void AddBlock(Models& models, const Room& room, Color color) {
+// Light goes on smoothly over the parts of one body.
+static void AddBlock(Mesh& body, const Room& room, Color color) {
   const auto& [a, b] = room;
-  models.Add(shapes::Block({b.x - a.x, b.y - a.y, b.z - a.z}, color), kPlaster,
-             At({(a.x + b.x) / 2, (a.y + b.y) / 2, (a.z + b.z) / 2}));
+  const Vector middle = 0.5 * (a + b);
+  const auto first = uint32_t(body.vertices.size());
+  const Mesh block = shapes::Block(b - a, color);
+  for (const Vector& vertex : block.vertices) body.vertices.push_back(vertex + middle);
+  for (Mesh::Facet facet : block.facets) {
+    for (uint32_t& corner : facet.corners) corner += first;
+    body.facets.push_back(facet);
+  }
 }
 
 static void AddWalls(Models& models) {
   constexpr double kRoof = 4.4, kTop = 7;
-  AddBlock(models, {{-3.6, 0, -6}, {-3.2, kTop, 7.4}}, kPink);
-  AddBlock(models, {{3.4, 0, -6}, {3.8, kRoof, 7.4}}, kWhitewash);
-  AddBlock(models, {{-2.2, kRoof, -6}, {3.8, kRoof + 0.4, 7.4}}, kWhitewash);
-  // The end of the room, with a door into the next one.
-  AddBlock(models, {{-3.6, 0, 7}, {0.4, kTop, 7.4}}, kWhitewash);
-  AddBlock(models, {{2.2, 0, 7}, {3.8, kTop, 7.4}}, kWhitewash);
-  AddBlock(models, {{0.4, 3.2, 7}, {2.2, kTop, 7.4}}, kWhitewash);
-  AddBlock(models, {{-1.5, 0, 10.4}, {5, 5, 10.8}}, kOchre);
-  AddBlock(models, {{-3.6, 0, -6.4}, {3.8, kTop, -6}}, kWhitewash);
+  Mesh walls;
+  AddBlock(walls, {{-3.6, 0, -6}, {-3.2, kTop, 7.4}}, kPink);
+  AddBlock(walls, {{3.4, 0, -6}, {3.8, kRoof, 7.4}}, kWhitewash);
+  AddBlock(walls, {{-1.6, kRoof, -6}, {3.8, kRoof + 0.4, 7.4}}, kWhitewash);
+  AddBlock(walls, {{-3.6, 0, -6.4}, {3.8, kTop, -6}}, kWhitewash);
+  // The end of the room, with a door to the next wall.
+  AddBlock(walls, {{-3.6, 0, 7}, {0.4, kTop, 7.4}}, kWhitewash);
+  AddBlock(walls, {{2.2, 0, 7}, {3.8, kTop, 7.4}}, kWhitewash);
+  AddBlock(walls, {{0.4, 3.2, 7}, {2.2, kTop, 7.4}}, kWhitewash);
+  AddBlock(walls, {{-1.5, 0, 10.4}, {5, 5, 10.8}}, kOchre);
+  models.Add(walls, kPlaster, {});
 }
 
 static void AddFloor(Models& models) {
@@ -61,10 +68,12 @@ static void AddFloor(Models& models) {
 
 static void AddStairs(Models& models) {
   constexpr int kSteps = 9;
+  Mesh stairs;
   for (int i = 0; i < kSteps; ++i) {
     const double height = 0.42 * (i + 1), depth = 1.4 + 0.55 * i;
-    AddBlock(models, {{2.3, height - 0.12, depth}, {3.5, height, depth + 0.62}}, kWhitewash);
+    AddBlock(stairs, {{2.3, height - 0.12, depth}, {3.5, height, depth + 0.62}}, kWhitewash);
   }
+  models.Add(stairs, kPlaster, {});
 }
 
 static void AddJars(Models& models) {
@@ -87,19 +96,23 @@ Files Patio() {
   frame.settings.height = 720;
   frame.settings.format = k32Bits | kAdaptiveFilter;
   frame.settings.quality = kRayTraced | kTransparency | kDithering;
+  frame.gamma = 2.2f;
   frame.camera.placement = Facing({0.5, 1.7, -4.6}, {-0.25, 1.85, 5});
   frame.camera.projection = {.scale = 1.1 * frame.settings.height, .y = -1};
   frame.camera.motionProjection = frame.camera.projection;
-  frame.environment.background = {120, 170, 235};
+  frame.environment.background = kSky;
   frame.lights = {{.kind = Light::parallel,
                    .red = 65535,
                    .green = 59000,
                    .blue = 48000,
-                   .intensity = 2.2f,
-                   .placement = Facing({1.2, 6, -1}, {-3, 0, 1}),
+                   .intensity = 2.6f,
+                   .placement = Facing({0, 6, -1.2}, {-1.35, 0, 1.2}),
                    .rayShadows = RayShadows{}}};
-  frame.globalIllumination = GlobalIllumination{
-      .bounces = 3, .surroundings = GlobalIllumination::Surroundings{.color = Color{120, 170, 235}}};
+  frame.globalIllumination =
+      GlobalIllumination{.directions = 1000,
+                         .colorPrecision = 0.25f,
+                         .surroundings = GlobalIllumination::Surroundings{.intensity = 3, .color = kSky},
+                         .diffuseFactor = 1.8f};  // for all the ways over more than one wall
   frame.groups = models.groups;
 
   ControlFile job;

@@ -60,9 +60,9 @@ struct Disc {
 };
 
 // A grid of rays over the cone, closer where neighbouring ones see different things.
-class GlossyCone {
+class BlurredMirror {
  public:
-  GlossyCone(RayContextRec& ray, const ShadingSampleRec& sample);
+  BlurredMirror(RayContextRec& ray, const ShadingSampleRec& sample);
   Color3 Trace();
 
  private:
@@ -93,7 +93,7 @@ class GlossyCone {
 
 constexpr int32_t kLeastPerSide = 4;
 
-GlossyCone::GlossyCone(RayContextRec& ray, const ShadingSampleRec& sample)
+BlurredMirror::BlurredMirror(RayContextRec& ray, const ShadingSampleRec& sample)
     : ray(ray),
       sample(sample),
       disc(ray.direction,
@@ -119,14 +119,14 @@ double Jitter(int32_t side) {
   return (1 - narrowness * narrowness) / 2 + 0.5;
 }
 
-bool GlossyCone::IsAboveSurface(const Point& direction) const {
+bool BlurredMirror::IsAboveSurface(const Point& direction) const {
   constexpr double kLeastCosine = 0.0001;
   const Point normal = PointFromVec3(sample.normal);
   const double cosine = PointDot(direction, normal);
   return (PointDot(disc.middle, normal) < 0 ? -cosine : cosine) >= kLeastCosine;
 }
 
-void GlossyCone::LayOut() {
+void BlurredMirror::LayOut() {
   const double edge = disc.radius * disc.radius + 0.0001;
   const double last = side - 1, step = 2 * disc.radius / last, jitter = Jitter(side) / 2;
   RandomSteps random{SeedOf(sample)};
@@ -145,14 +145,14 @@ void GlossyCone::LayOut() {
 
 // ---- What they see ----
 
-Color3 GlossyCone::Look(const Point& direction) {
+Color3 BlurredMirror::Look(const Point& direction) {
   ray.direction = direction;
   const Color3 color = SeenInMirror(ray, sample);
   Add(color);
   return color;
 }
 
-void GlossyCone::TraceGrid() {
+void BlurredMirror::TraceGrid() {
   const std::span grid(&At(0, 0), size_t(side) * size_t(side));
   // The live pictures of an effect get their light from these rays alone, each with its share.
   const auto seen = std::ranges::count(grid, true, &GlossySample::isSeen);
@@ -169,7 +169,7 @@ constexpr float kVisible = 0.5f;  // difference of colours, summed over their ch
 
 Color3 Mean(const Color3& a, const Color3& b) { return (a + b) * 0.5f; }
 
-GlossySample GlossyCone::LookBetween(const GlossySample& a, const GlossySample& b) {
+GlossySample BlurredMirror::LookBetween(const GlossySample& a, const GlossySample& b) {
   GlossySample between = {
       {a.direction.x + b.direction.x, a.direction.y + b.direction.y, a.direction.z + b.direction.z},
       Mean(a.color, b.color)};
@@ -182,7 +182,7 @@ GlossySample GlossyCone::LookBetween(const GlossySample& a, const GlossySample& 
   return between;
 }
 
-void GlossyCone::AddBetween(const GlossySample& a, const GlossySample& b) {
+void BlurredMirror::AddBetween(const GlossySample& a, const GlossySample& b) {
   const Color3 difference = a.color - b.color;
   if (std::fabs(difference.red) + std::fabs(difference.green) + std::fabs(difference.blue) >= kVisible) {
     LookBetween(a, b);
@@ -202,7 +202,7 @@ bool AreAlike(std::span<const GlossySample* const> corners) {
 }
 
 // Their colours, and once more their mean.
-void GlossyCone::AddAll(std::span<const GlossySample* const> corners) {
+void BlurredMirror::AddAll(std::span<const GlossySample* const> corners) {
   Color3 all;
   for (const GlossySample* corner : corners) all += corner->color;
   sum += all;
@@ -211,7 +211,7 @@ void GlossyCone::AddAll(std::span<const GlossySample* const> corners) {
 }
 
 // The cell of the grid between four rays, with those of its edges that no cell before it had.
-void GlossyCone::Refine(int32_t row, int32_t column) {
+void BlurredMirror::Refine(int32_t row, int32_t column) {
   const GlossySample &topLeft = At(row, column), &topRight = At(row, column + 1),
                      &bottomLeft = At(row + 1, column), &bottomRight = At(row + 1, column + 1);
   const auto refineEdge = [&](const GlossySample& a, const GlossySample& b) {
@@ -236,7 +236,7 @@ void GlossyCone::Refine(int32_t row, int32_t column) {
   for (const GlossySample* corner : corners) AddBetween(*corner, middle);
 }
 
-Color3 GlossyCone::Trace() {
+Color3 BlurredMirror::Trace() {
   LayOut();
   TraceGrid();
   for (int32_t row = 0; row < side - 1; ++row) {
@@ -252,7 +252,7 @@ Color3 GlossyCone::Trace() {
 Color3 TraceGlossyRays(RayContextRec& ray, const ShadingSampleRec& sample) {
   const Kept outside(rayTracer.mirrorsSharply);
   rayTracer.mirrorsSharply = true;
-  return GlossyCone(ray, sample).Trace();
+  return BlurredMirror(ray, sample).Trace();
 }
 
 }  // namespace engine

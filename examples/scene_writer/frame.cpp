@@ -27,7 +27,6 @@ static void AddNearPlane(ByteWriter& out, const Camera& camera) {
 static void AddHeader(ByteWriter& out, const Frame& frame, SharedParts& shared) {
   constexpr double kAngleFactor = 1, kMotionFactor = 0.5;
   constexpr uint32_t kNoSampleLimit = 0;
-  constexpr float kGamma = 1;
   const Camera& camera = frame.camera;
   const Projection &now = camera.projection, &before = camera.motionProjection;
   std::optional<Placement> worldToCamera;
@@ -39,7 +38,8 @@ static void AddHeader(ByteWriter& out, const Frame& frame, SharedParts& shared) 
   out.Add(now.x, now.y, now.offsetX, now.offsetY);
   out.Add(kAngleFactor);
   out.Add(before.perspective, before.scale, before.x, before.y, before.offsetX, before.offsetY);
-  out.Add(kMotionFactor, kNoSampleLimit, shared.Pool(StoredPlacement(worldToCamera)), kGamma, kGamma);
+  out.Add(kMotionFactor, kNoSampleLimit, shared.Pool(StoredPlacement(worldToCamera)), frame.gamma,
+          frame.gamma);
 }
 
 static void AddLights(ByteWriter& out, const Frame& frame, SharedParts& shared) {

@@ -152,6 +152,7 @@ struct Frame {
   RenderSettings settings;
   int32_t number = 1;
   double time = 0, duration = 1.0 / 30;  // seconds
+  float gamma = 1;  // of all colours and of the picture; 2.2 adds light up as it is in nature
   Camera camera;
   std::vector<Light> lights;
   Color ambient;
