@@ -8,7 +8,7 @@ namespace scene_writer {
 static void AddLightOfSurroundings(ByteWriter& out,
                                    const std::optional<GlobalIllumination::Surroundings>& given) {
   enum Mode : uint32_t { kPainted, kPlain, kImage };
-  constexpr float kConeScale = 1, kExponent = 1;
+  constexpr float kConeScale = 10, kExponent = 1;
   const auto surroundings = given.value_or(GlobalIllumination::Surroundings());
   const bool isFaint = surroundings.occlusionDistance > 0;
   out.Add(uint32_t(given.has_value()), surroundings.intensity);
