@@ -111,8 +111,9 @@ static void SetUpRayTracer() {
 // ---- The frame ----
 
 void RfrmPrepareFrame() {
-  for (const auto step : {RfrmSelectGroups, FindWhatGroupsNeed, RfrmCountMaps, RfrmPrepareMaps,
-                          RfrmPrepareLights, RfrmDisplaceGroups, RenderGIBuffer, SetUpRayTracer}) {
+  for (const auto step :
+       {RfrmSelectGroups, FindWhatGroupsNeed, RfrmCountMaps, RfrmPrepareMaps, RfrmPrepareLights,
+        RfrmDisplaceGroups, RenderGIBuffer, ShdwSeparateGlobalLights, SetUpRayTracer}) {
     if (!errors.AbortFlag) step();
   }
 }

@@ -35,6 +35,7 @@ void AccumulationSetParameters(float scale, float addedScale, float saturation) 
 }
 
 bool AccumulationAllocateBuffers(int32_t count) {
+  if (count == 0) return true;
   bool hasRoom = true;
   ForEachAccumulation([&](LightAccumulation& light) {
     light.directions = static_cast<Color3*>(EngineAlloc(uint64_t(count) * sizeof(Color3)));

@@ -66,26 +66,31 @@ void PrepareLightsForFlatFacets() {
   }
 }
 
-static void SeparateGlobalLights() {
-  LightRec** link = &lights.first;
-  while (LightRec* light = *link) {
-    if (light->sampler && light->flags3 & kLightGlobal) {
-      *link = light->next;
-      GillAddGILight(*light);
-    } else {
-      link = &light->next;
-    }
-  }
-}
-
 void RfrmPrepareLights() {
   for (LightRec* light = lights.first; light && !errors.AbortFlag; light = light->next) {
     ShdwPrepareFalloff(*light);
     ShdwPrepareAreaLight(*light);
   }
   if (errors.AbortFlag) return;
-  if (frame.globalIllumination) SeparateGlobalLights();
   ShdwClampGIFactors();
+}
+
+// What a light projects changes the surface from one sample to the next, which no other can share.
+static bool ShinesOnBuffer(const LightRec& light) {
+  return light.sampler && light.flags3 & kLightGlobal && !light.map;
+}
+
+void ShdwSeparateGlobalLights() {
+  if (!frame.globalIllumination) return;
+  LightRec** link = &lights.first;
+  while (LightRec* light = *link) {
+    if (ShinesOnBuffer(*light)) {
+      *link = light->next;
+      GillAddGILight(*light);
+    } else {
+      link = &light->next;
+    }
+  }
 }
 
 void ShdwPrepareAreaLights() {

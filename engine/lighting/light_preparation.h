@@ -9,6 +9,10 @@ void PrepareLightsForFlatFacets();
 // With the groups and their maps loaded, and before rays can be traced.
 void RfrmPrepareLights();
 
+// With global illumination, and once flat facets are lit: takes the lights that shine on its buffer out of
+// the scene's list.
+void ShdwSeparateGlobalLights();
+
 // Once they can: finds what light comes from groups, and what stands right before an area.
 void ShdwPrepareAreaLights();
 

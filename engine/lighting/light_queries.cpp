@@ -53,7 +53,7 @@ float ShdwShadowFraction(ShadingSampleRec& sample) {
   constexpr uint32_t kCastsShadows = kLightShadowBuffer | kLightRayTracedShadows;
   constexpr float kDark = 1e-4f;
   Color3 all, arriving;
-  for (const LightRec* light = lights.first; light; light = light->next) {
+  for (const LightRec* light = lights.firstOfAll; light; light = light->nextOfAll) {
     if (!(light->flags & kCastsShadows || light->sampler) || light->map) continue;
     if (!LightContribution(sample, *light, sample.normal)) continue;
     const LightSampleState& state = AnswerOf(sample, *light);

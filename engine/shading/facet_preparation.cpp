@@ -115,7 +115,7 @@ static void AppendVertexColor(BandRec& band) {
 }
 
 static bool HasShadowBuffers() {
-  for (const LightRec* light = lights.first; light; light = light->next) {
+  for (const LightRec* light = lights.firstOfAll; light; light = light->nextOfAll) {
     if (light->shadow) return true;
   }
   return false;

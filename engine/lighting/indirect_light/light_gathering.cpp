@@ -10,6 +10,7 @@
 #include "engine/lighting/sky/surroundings.h"
 #include "engine/raytracing/shadow_steps.h"
 #include "engine/runtime/color_math.h"
+#include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/rounding.h"
@@ -112,7 +113,8 @@ static void Evaluate(GiSample& sample, ShadingSampleRec& place, GiDirectionSet& 
 }
 
 bool GillEvaluateSample(GiSample& sample) {
-  if (sample.flags & kGiEvaluated) return false;
+  // A sample of the picture may have to wait for thousands of them.
+  if (sample.flags & kGiEvaluated || !CheckHostCallback()) return false;
   ShadingSampleRec& place =
       ShdwPrepareHitSample(*giGathering.place, *sample.facet, sample.position, sample.normal);
   place.parent = nullptr;

@@ -16,7 +16,7 @@ inline GiGathering giGathering;
 // The directions in which places look, for the frame's settings. False without memory.
 bool GillBuildDirections();
 
-// Lets a place of the buffer look around. False when it has already.
+// Lets a place of the buffer look around. False when it has already, or when the run stops.
 bool GillEvaluateSample(GiSample& sample);
 
 // The same for a place that a ray has hit, seen from `eye`.

@@ -61,7 +61,7 @@ static void SetDepthPlane(ShadowSettingsRec& settings, int count, const Point* v
 }
 
 void ShdoFacetDepthPlanes(int vertexCount, const Point* vertices, bool facingTest) {
-  for (LightRec* light = lights.first; light; light = light->next) {
+  for (LightRec* light = lights.firstOfAll; light; light = light->nextOfAll) {
     if (!light->shadow) continue;
     const bool fromNearest = facingTest && IsSeenFromBehind(vertices, light->position);
     SetDepthPlane(*light->shadow, vertexCount, vertices, fromNearest);

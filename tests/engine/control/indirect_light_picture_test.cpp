@@ -1,3 +1,4 @@
+#include "examples/scene_writer/targa.h"
 #include "tests/engine/control/picture_of.h"
 #include "tests/support/sample_jobs.h"
 
@@ -75,5 +76,50 @@ INSTANTIATE_TEST_SUITE_P(, BufferPass,
                                          Scene{"Shapes", test_support::ShapedFrame},
                                          Scene{"Mixed", MixedFrame}),
                          [](const auto& info) { return info.param.name; });
+
+// ---- Global lights ----
+
+// A few places ask such a light for all others, which must not show: neither on a plain wall nor where
+// something else depends on the light.
+TEST_F(PictureOf, LooksTheSameUnderAGlobalLight) {
+  folder.Write("half.tga", Targa(8, 8, [](int column, int) { return column < 4 ? kWhite : Color{}; }));
+  const Light area = {.kind = Light::point,
+                      .placement = Facing({2, 2, 0}, {0, 0, 6}),
+                      .rayShadows = RayShadows(),
+                      .falloff = Falloff{.distance = 7},
+                      .indirectResponse = Response{0.3f, 0.1f, 0.6f, 0.8f},
+                      .area = AreaLight{.width = 0.5f, .height = 0.5f, .samples = 64}};
+  const struct {
+    const char* name;
+    Surface wall;
+    std::optional<Slide> slide = std::nullopt;
+  } kCases[] = {{"plain", {.specular = {}}},
+                {"faceted", {.specular = {}, .isFaceted = true}},
+                {"slide", {.specular = {}}, Slide{{"half.tga", 8, 8}}},
+                {"catcher", {.specular = {}, .catchesShadows = true}}};
+  frame.settings.quality = kRayTraced | kTransparency;
+  frame.globalIllumination =
+      GlobalIllumination{.directions = 0, .hitDirections = 0, .gridLevel = 2, .bounces = 0};
+  for (const auto& [name, wall, slide] : kCases) {
+    SCOPED_TRACE(name);
+    frame.groups.clear();
+    Add(Square(9, 6, kWhite), wall);
+    Add(Square(1, 4, {90, 160, 250}), Surface{.specular = {}});
+    frame.lights = {area};
+    frame.lights[0].slide = slide;
+    const Picture direct = Render();
+    frame.lights[0].isGlobal = true;
+    const Picture global = Render();
+    ASSERT_EQ(direct.pixels.size(), global.pixels.size());
+    double light = 0, difference = 0;
+    for (size_t i = 0; i < direct.pixels.size(); ++i) {
+      const ColorARGB &a = direct.pixels[i], &b = global.pixels[i];
+      light += a.green;
+      difference += std::abs(a.green - b.green) + std::abs(a.alpha - b.alpha);
+    }
+    EXPECT_GT(light, 10 * double(direct.pixels.size()));
+    EXPECT_LT(difference, 0.02 * light);
+  }
+}
 
 }  // namespace

@@ -71,7 +71,7 @@ TEST_F(SampleShading, LightFallsOnThePointThatShows) {
   light.position = {0, 0, kDepth - 5};
   light.color = {1, 1, 1};
   light.flags2 = 1 << 6;  // active in every pass
-  lights.first = &light;
+  lights.first = lights.firstOfAll = &light;
   UsePerspective();
   PrepareFacetShading(band);
   EXPECT_EQ(Shade(0, 0), kOpaqueWhite);
@@ -126,7 +126,7 @@ TEST_F(SampleShading, ShadowsGetTheCornersOfTheBlock) {
   ShadowSettingsRec settings;
   LightRec light;
   light.shadow = &settings;
-  lights.first = &light;
+  lights.first = lights.firstOfAll = &light;
   group.featureFlags = kFeatureFootprints | kFeaturePlaneShadows;
   group.shadingResolution = 2;
   UsePerspective();

@@ -345,6 +345,7 @@ TEST_F(GlobalLight, GivesWhatItWouldGiveToTheSample) {
 
   area.flags3 |= kLightGlobal;
   RfrmPrepareLights();
+  ShdwSeparateGlobalLights();
   EXPECT_EQ(lights.first, &lamp);
   const SeenLight seen = Seen(facet);
   ExpectNear(seen.light.diffuse, direct.color * (direct.factor * direct.cosine), 0.001);
@@ -362,6 +363,7 @@ TEST_F(GlobalLight, ShinesOnWhatGatheringRaysHit) {
   area.flags3 |= kLightGlobal;
   area.flags |= kLightNoDiffuse;
   RfrmPrepareLights();
+  ShdwSeparateGlobalLights();
   ExpectNear(Seen(facet).light.diffuse, {}, 0);
   area.flags &= ~kLightNoDiffuse;
   gi.settings.bounces = 0;

@@ -66,7 +66,7 @@ struct LitPixel {
     light.position = lightPosition;
     light.flags = kLightNoDiffuse;  // its highlights can still lie in the shadow
     light.shadow = &settings;
-    lights.first = &light;
+    lights.first = lights.firstOfAll = &light;
     ShdoFacetDepthPlanes(count, corners, facingTest);
     lights = {};
   }
