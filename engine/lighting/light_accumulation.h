@@ -28,8 +28,8 @@ void ApplyPhotonAccumulationCurve(Color3& color);
 
 void AccumulationBegin(int32_t directionCount);
 void AccumulationBeginDirection(int32_t direction);  // all that is recorded belongs to it
-void AccumulationRecord(LightAccumulation& accumulation,
-                        const Color3& color);  // of one surface after the other
+// From one surface after the other.
+void AccumulationRecord(LightAccumulation& accumulation, const Color3& color);
 void AccumulationFinish();
 void AccumulationApply(Color3& color, int32_t direction);  // to all that this one has brought
 

@@ -14,6 +14,7 @@
 #include "engine/maps/map_projection.h"
 #include "engine/maps/matte_layers.h"
 #include "engine/runtime/color_math.h"
+#include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
 
 namespace engine {
@@ -183,6 +184,12 @@ void SampleTextureMap(ShadingSampleRec& sample, bool left, bool up, const Matrix
   if (ResetAmount(layer, sample)) EvaluateMapLayer(sample, DepthStep(layer));
 }
 
+// Where light is gathered, the mean of many hits smooths a picture, so that each takes the nearest texel.
+// Heights stay smooth: steeper bumps would scatter less light.
+static float FilterSizeAtHit(const MapLayerRec& layer) {
+  return frame.pass.Gathers() && !(layer.flags & kLayerBumps) ? 0 : layer.filterSize;
+}
+
 // A hit has no neighbours; those in the layer are an earlier sample's. Seen directly they lie so near that
 // the layer's ends are almost sharp.
 void SampleTextureMapAtHit(ShadingSampleRec& sample, int32_t projection, const Matrix3f* axes) {
@@ -190,7 +197,7 @@ void SampleTextureMapAtHit(ShadingSampleRec& sample, int32_t projection, const M
   layer.point = TransformPoint(layer.point, layer.transform);
   if (!ResetAmount(layer, sample)) return;
   ProjectPoint(layer, projection, axes);
-  layer.footprint[0] = layer.footprint[1] = layer.filterSize;
+  layer.footprint[0] = layer.footprint[1] = FilterSizeAtHit(layer);
   EvaluateMapLayer(sample, layer.flags & kLayerNeighbors ? 0 : layer.filterSize);
 }
 

@@ -45,7 +45,7 @@ static void AllocateCrossedGroups() {
   if (!rayTracer.crossed) ReportOutOfMemory(kTag, 10, sizeof(CrossedGroups));
 }
 
-static void AllocGlossySamples() {
+static void AllocateGlossySamples() {
   rayTracer.glossy = EngineNew<GlossySamples>();
   if (!rayTracer.glossy) ReportOutOfMemory(kTag, 10, sizeof(GlossySamples));
 }
@@ -77,7 +77,7 @@ void RaytSetup(uint32_t recursion, uint32_t) {
   constexpr uint32_t kMostRays = 256;
   if (!frame.settings.rayTracing || !frame.needsRayTracer) return;
   rayTracer.limit = std::min(recursion, kMostRays);
-  for (const auto step : {AllocateContexts, AllocGlossySamples, AllocateCrossedGroups, RaytBuildBsp,
+  for (const auto step : {AllocateContexts, AllocateGlossySamples, AllocateCrossedGroups, RaytBuildBsp,
                           PrepareCaustics, ShdwPrepareAreaLights, AllocateCells}) {
     if (!errors.AbortFlag) step();
   }

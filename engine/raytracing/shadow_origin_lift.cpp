@@ -3,6 +3,7 @@
 #include "engine/raytracing/inside_lists.h"
 #include "engine/raytracing/shadow_steps.h"
 #include "engine/raytracing/tree/facet_intersection.h"
+#include "engine/runtime/color_math.h"
 #include "engine/runtime/vector_math.h"
 
 namespace engine {
@@ -59,8 +60,7 @@ bool RaytShadowOriginLift(const ShadingSampleRec& sample, Point& start, const Po
 
   double share = 0.5 + 0.5 * std::max(0.0, 1 - surface.HeightAt(1 - at.u - at.v, at.u, at.v) / top);
   if (cosine > kBehind) {
-    const double way = 1 - (cosine - kBehind) / (kGrazing - kBehind);
-    share *= (3 - 2 * way) * way * way;
+    share *= SmoothStep(1 - (cosine - kBehind) / (kGrazing - kBehind));
   }
   PointScale(lift, lift, 2 * top * share);
   start = {start.x + lift.x, start.y + lift.y, start.z + lift.z};

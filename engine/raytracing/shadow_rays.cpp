@@ -62,9 +62,7 @@ bool RaytShadowRay(ShadingSampleRec& sample, const LightRec& light, const Point&
 
 Point ShadowRayTarget(const LightRec& light, const Point& start) {
   if (!(light.flags & kLightParallel)) return light.position;
-  Point way;
-  PointScale(way, light.direction, MaximumRayLength());
-  return {start.x + way.x, start.y + way.y, start.z + way.z};
+  return PointAlong(start, light.direction, MaximumRayLength());
 }
 
 bool NoShadowRayHits(ShadingSampleRec& sample, const LightRec& light, const Corners& target) {

@@ -44,6 +44,12 @@ inline Color3 Blend(const Color3& from, const Color3& to, float amount) {
 
 inline float LimitFraction(float value) { return value > 0 ? std::min(value, 1.0f) : 0; }  // also no number
 
+// From 0 to 1, and level at both ends.
+template <class Number>
+Number SmoothStep(Number share) {
+  return (3 - 2 * share) * share * share;
+}
+
 // For curves over a cosine or a share: a base that rounding left below 0 counts as 0, and a negative power of
 // 0 stays finite, so that it vanishes when it scales nothing.
 inline float CurvePower(float base, float exponent) {

@@ -5,15 +5,6 @@
 
 namespace engine {
 
-namespace {
-
-Point PointAlong(const Point& start, const Point& direction, double distance) {
-  return {start.x + direction.x * distance, start.y + direction.y * distance,
-          start.z + direction.z * distance};
-}
-
-}  // namespace
-
 double SegmentDistance(const Point& startA, const Point& directionA, double lengthA, const Point& startB,
                        const Point& directionB, double lengthB) {
   const auto pointOnA = [&](double distance) {

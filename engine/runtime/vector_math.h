@@ -35,6 +35,10 @@ inline Point Cross(const Point& a, const Point& b) {
   return PointCross(cross, a, b);
 }
 
+inline Point PointAlong(const Point& start, const Point& way, double share) {
+  return {start.x + share * way.x, start.y + share * way.y, start.z + share * way.z};
+}
+
 inline double PointDistance(const Point& a, const Point& b) { return PointLength(Difference(a, b)); }
 
 inline Vec3& Vec3FromPoint(Vec3& destination, const Point& source) {
@@ -50,6 +54,12 @@ inline float Vec3Dot(const Vec3& a, const Vec3& b) {
 inline Vec3& Vec3Cross(Vec3& destination, const Vec3& a, const Vec3& b) {
   Point cross;
   return Vec3FromPoint(destination, PointCross(cross, PointFromVec3(a), PointFromVec3(b)));
+}
+
+// Where a mirror sends light from a direction. The cosine is that between the direction and the normal.
+inline Vec3 MirroredDirection(const Vec3& direction, const Vec3& normal, float cosine) {
+  const float twice = 2 * cosine;
+  return {twice * normal.x - direction.x, twice * normal.y - direction.y, twice * normal.z - direction.z};
 }
 
 // The difference of two floats rounds to the same value in either precision.

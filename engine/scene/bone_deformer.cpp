@@ -64,10 +64,6 @@ Point Carried(Point point, const Matrix4d& matrix) {
   return point;
 }
 
-Point Moved(const Point& point, const Point& direction, double way) {
-  return {point.x + way * direction.x, point.y + way * direction.y, point.z + way * direction.z};
-}
-
 // From the bone, which lies along an axis from 0 to its length, with the point's place on that axis given.
 double BeyondEnds(double place, double length) {
   return place - std::clamp(place, 0.0, std::max(0.0, length));
@@ -87,7 +83,7 @@ BoneResult Carry(const Bone& bone, const Point& point, int32_t vertex) {
   const double weight = Influence(bone, distance, vertex);
   Point way;
   PointSubtract(way, Carried(atRest, bone.placement), point);
-  return {Moved(point, way, weight), weight, distance};
+  return {PointAlong(point, way, weight), weight, distance};
 }
 
 BoneResult Bulge(const Bone& bone, const Point& point, int32_t vertex) {
@@ -95,11 +91,11 @@ BoneResult Bulge(const Bone& bone, const Point& point, int32_t vertex) {
   PointSubtract(offset, point, bone.origin);
   const double place = PointDot(offset, bone.axis);
   const double along = place - BeyondEnds(place, bone.length);
-  offset = Moved(offset, bone.axis, -along);
+  offset = PointAlong(offset, bone.axis, -along);
 
   const double distance = PointLength(offset);
   const double weight = Influence(bone, distance, vertex);
-  return {Moved(point, offset, bone.bulge * weight), weight, distance};
+  return {PointAlong(point, offset, bone.bulge * weight), weight, distance};
 }
 
 BoneResult Evaluate(const Bone& bone, const Point& point, int32_t vertex) {
@@ -140,7 +136,7 @@ class BoneDeformer : public Deformer {
     for (size_t i = 0; i < bones.size(); ++i) {
       const double weight = BlendWeight(results[i], bones[i], farthest);
       if (!(weight > 0)) continue;
-      sum = Moved(sum, results[i].point, weight);
+      sum = PointAlong(sum, results[i].point, weight);
       total += weight;
     }
     return total > 0 ? Point{sum.x / total, sum.y / total, sum.z / total} : point;

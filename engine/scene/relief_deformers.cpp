@@ -1,5 +1,6 @@
 #include <numbers>
 
+#include "engine/runtime/color_math.h"
 #include "engine/runtime/lattice_noise.h"
 #include "engine/scene/shape_deformers.h"
 
@@ -32,15 +33,14 @@ struct Ripple {
  private:
   double Fade(double distance) const {
     if (distance <= fadeStart) return 1;
-    const double way = (distance - fadeStart) / (reach - fadeStart + kTiny);
-    return 1 - (3 - 2 * way) * way * way;
+    return 1 - SmoothStep((distance - fadeStart) / (reach - fadeStart + kTiny));
   }
 
   // The first and the last wave of a packet rise and fall softly.
   double PacketShape(double way) const {
     double rise = std::min(way, 1 - way) * oscillations;
     if (way < 0.5 || oscillations < 2) rise *= 2;
-    return rise < 1 ? (3 - 2 * rise) * rise * rise : 1;
+    return rise < 1 ? SmoothStep(rise) : 1;
   }
 };
 

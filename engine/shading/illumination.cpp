@@ -44,10 +44,7 @@ bool ShowsHighlights(const ShadingSampleRec& sample) {
 
 float HighlightAt(const ShadingSampleRec& sample, const Vec3& normal, const Vec3& direction, float cosine) {
   const MaterialRec& material = *sample.material;
-  const float twice = 2 * cosine;
-  const Vec3 reflected = {twice * normal.x - direction.x, twice * normal.y - direction.y,
-                          twice * normal.z - direction.z};
-  const float toEye = Vec3Dot(reflected, sample.eye);
+  const float toEye = Vec3Dot(MirroredDirection(direction, normal, cosine), sample.eye);
   if (toEye <= 0 || toEye < sample.specularCutoff) return 0;
   const float highlight = CurvePower(toEye, material.specularExponent);
   const bool isShaped = sample.flags & kFeatureSpecularIntensity;

@@ -83,9 +83,7 @@ Vec3 ShaderCoordinates(const ShaderRec& shader, const Vec3& position) {
 
 // Where the view goes on when the surface mirrors it.
 static Vec3 MirroredView(const ShadingSampleRec& sample, const Vec3& normal) {
-  const Vec3& eye = sample.eye;
-  const float twice = 2 * Vec3Dot(normal, eye);
-  return {twice * normal.x - eye.x, twice * normal.y - eye.y, twice * normal.z - eye.z};
+  return MirroredDirection(sample.eye, normal, Vec3Dot(normal, sample.eye));
 }
 
 static void SetMirroredCoordinates(ShaderRec& shader, const ShadingSampleRec& sample) {

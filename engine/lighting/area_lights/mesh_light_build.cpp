@@ -135,8 +135,7 @@ static void MeshLightReferenceWeight(const LightRec& light) {
   if (!(sampler.optimizationDistance > 0)) return;
   const double distance = 2 * sampler.optimizationDistance;
   for (const MeshLightFacet& facet : sampler.facets) {
-    const Point place{facet.center.x + distance * facet.normal.x, facet.center.y + distance * facet.normal.y,
-                      facet.center.z + distance * facet.normal.z};
+    const Point place = PointAlong(facet.center, PointFromVec3(facet.normal), distance);
     weight += facet.brightness * MeshLightWeighFacet(light, facet, place).weight;
   }
 }

@@ -43,7 +43,7 @@ static const GiSample* FindOpenNeighbor(const GiSample& sample, const GiPlace& p
 static Vec3 NormalAtHit(const RayHit& hit) {
   const FacetRec& facet = *hit.facet;
   const GroupRec& group = *facet.group;
-  const Vec3 plane{float(facet.plane[0]), float(facet.plane[1]), float(facet.plane[2])};
+  const Vec3 plane = PlaneNormal(facet);
   if (!(group.flags & kGroupHasNormals)) return plane;
   Vec3 normal = BlendAtHit(hit, [&](uint32_t corner) {
     return TurnedNormal(facet.vertex[corner]->At<Vec3>(group.normalPlace), plane);

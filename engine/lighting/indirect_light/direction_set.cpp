@@ -14,7 +14,6 @@
 namespace engine {
 
 constexpr double kPi = std::numbers::pi;
-constexpr float kDark = 0.0001f;  // no light
 
 // ---- The cone ----
 
@@ -105,11 +104,12 @@ GiDirection* GiDirectionSet::Direction(int32_t i) {
   if (IsImage()) {
     const HdriLightSample& light = image.samples[i];
     direction.towards = light.directions[0];
-    direction.isUsed = image.Reaches(light, facetNormal, normal);
+    direction.isUsed = image.Reaches(light, normal);
   } else {
     direction.towards = AlongAxes(cone[i], axes);
-    direction.isUsed = Vec3Dot(direction.towards, facetNormal) >= kGrazing;
+    direction.isUsed = true;
   }
+  direction.isUsed &= Vec3Dot(direction.towards, facetNormal) >= kGrazing;
   return direction.isUsed ? &direction : nullptr;
 }
 
@@ -125,7 +125,7 @@ struct LightSum {
   void Add(const Color3& arriving, const Vec3& from, float weight) {
     const double its = Luminance(arriving) * weight;
     color += arriving * weight;
-    direction = {direction.x + its * from.x, direction.y + its * from.y, direction.z + its * from.z};
+    direction = PointAlong(direction, PointFromVec3(from), its);
     brightness += its;
   }
   LightSum operator+(const LightSum& other) const {
@@ -163,13 +163,12 @@ static Vec3 MeanDirection(const LightSum& sum) {
 
 // What the surface mirrors of the image.
 Color3 GiDirectionSet::Highlights(const ShadingSampleRec& place) const {
-  GlossyCone cone;
-  cone.settings = &gi.settings.highlights;
+  GlossyCone cone{.settings = &gi.settings.highlights};
   Color3 sum;
-  if (!IsImage() || gi.settings.highlights.enabled == 0) return sum;
+  if (!IsImage() || cone.settings->enabled == 0) return sum;
   if (!SetupGlossyCone(cone, *place.group, place.eye, normal)) return sum;
   for (int32_t i = 0; i < Count(); ++i) {
-    if (!found[i].isUsed || HighestPart(found[i].surroundings) <= kDark) continue;
+    if (!found[i].isUsed || HighestPart(found[i].surroundings) <= kFaintestLight) continue;
     image.Illuminate(image.samples[i], cone, found[i].surroundings, sum);
   }
   return sum;
@@ -192,9 +191,9 @@ SeenLight GiDirectionSet::Combine(const ShadingSampleRec& place) {
     AccumulationApply(direction.surfaces, i);
     const Weights weights = WeightsOf(i);
     surfacesWeight += weights.surfaces;
-    if (HighestPart(direction.surroundings) > kDark)
+    if (HighestPart(direction.surroundings) > kFaintestLight)
       surroundings.Add(direction.surroundings, direction.towards, weights.surroundings);
-    if (HighestPart(direction.surfaces) > kDark)
+    if (HighestPart(direction.surfaces) > kFaintestLight)
       surfaces.Add(direction.surfaces, direction.towards, weights.surfaces);
   }
   surroundings.Divide(IsImage() ? image.overlapMaximum : float(Count()));

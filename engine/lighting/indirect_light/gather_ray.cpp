@@ -17,7 +17,6 @@
 
 namespace engine {
 
-constexpr float kDark = 0.0001f;  // what is left of a ray, when it isn't worth following
 constexpr LightRec kSurroundings = [] {
   LightRec light;
   light.number = LightRec::kNoNumber;
@@ -38,15 +37,14 @@ class OpenView {
     counted = nearer;
   }
   Color3 Seen() const { return seen + passing * (1 - counted); }
-  bool IsClosed() const { return HighestPart(passing) * (1 - counted) <= kDark; }
+  bool IsClosed() const { return HighestPart(passing) * (1 - counted) <= kFaintestLight; }
 
  private:
   // Of what there is to hide.
   static float ShareNearer(double distance) {
     const double farthest = gi.settings.occlusionDistance;
     if (farthest <= 0) return 0;
-    const auto share = float(std::min(distance / farthest, 1.0));
-    return (3 - 2 * share) * share * share;
+    return SmoothStep(float(std::min(distance / farthest, 1.0)));
   }
 
   Color3 seen, passing{1, 1, 1};
@@ -60,8 +58,7 @@ static Color3 ShadowedSurroundings(ShadingSampleRec& place, const Vec3& towards)
   const double farthest = gi.settings.occlusionDistance;
   const double length = farthest > 0 ? std::min(farthest, MaximumRayLength()) : MaximumRayLength();
   const Point& start = place.surfacePoint;
-  const Point target{start.x + towards.x * length, start.y + towards.y * length,
-                     start.z + towards.z * length};
+  const Point target = PointAlong(start, PointFromVec3(towards), length);
   Color3 passing{1, 1, 1};
   if (farthest <= 0 && !giGathering.hasVolumes) {
     const bool isHidden = RaytTraceShadow(BeginShadowRay(place, start, target), kSurroundings, passing);
@@ -97,7 +94,7 @@ static bool LookAtSurfaces(RayContextRec& ray, Color3& light, OpenView& view) {
   Color3 passing{1, 1, 1};
   bool crossesVolumes = false;
   double distance = 0;
-  while (HighestPart(passing) > kDark) {
+  while (HighestPart(passing) > kFaintestLight) {
     if (!RaytTraceNearest(ray)) return !crossesVolumes;
     distance += ray.hit.distance * MaximumRayLength();
     indirectLight.share = passing;
@@ -140,7 +137,7 @@ Color3 GillTraceGatherRay(ShadingSampleRec& place, const Vec3& towards, Color3& 
 // The light comes to this one evenly, as far as one ray can tell.
 void GillGatherRay(ShadingSampleRec& sample) {
   const Color3 scattered = ScatteredShare(sample);
-  if (frame.pass.gatherDepth >= gi.settings.bounces || HighestPart(scattered) <= kDark) return;
+  if (frame.pass.gatherDepth >= gi.settings.bounces || HighestPart(scattered) <= kFaintestLight) return;
   RayContextRec* ray = RaytPushContext();
   if (!ray) return;
   const Kept<int32_t> depth(frame.pass.gatherDepth);

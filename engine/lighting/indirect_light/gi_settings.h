@@ -10,10 +10,10 @@ namespace engine {
 
 struct GiSettings {
   enum Surroundings : int32_t {
-    painted,
-    plain,
-    image
-  };                   // seen everywhere, one colour, or lights cut from it
+    painted,  // as mirrors show them
+    plain,    // one colour
+    image     // lights cut from a picture
+  };
   struct Highlights {  // that an image makes on shining surfaces
     uint32_t enabled = 0;
     float scale = 0, coneScale = 0, exponent = 0;

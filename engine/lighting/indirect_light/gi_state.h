@@ -11,6 +11,8 @@
 // from them.
 namespace engine {
 
+constexpr float kFaintestLight = 0.0001f;  // what is no brighter counts as dark
+
 struct GatheredLight {
   Color3 diffuse;   // added to the ambient light of the surface,
   Color3 specular;  // and to its highlights

@@ -23,8 +23,7 @@ struct ArrivingLight {
   void Add(Color3 GatheredLight::*kind, const Color3& color, const Point& from) {
     const double brightness = LargestPart(color);
     light.*kind += color;
-    direction = {direction.x + brightness * from.x, direction.y + brightness * from.y,
-                 direction.z + brightness * from.z};
+    direction = PointAlong(direction, from, brightness);
   }
 };
 

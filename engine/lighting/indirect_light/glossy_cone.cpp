@@ -23,14 +23,12 @@ static double AngleOf(float specularExponent, float coneScale) {
 bool SetupGlossyCone(GlossyCone& cone, const GroupRec& group, const Vec3& eye, const Vec3& normal) {
   constexpr double kBrightness = 5;
   constexpr double kUsualRoom = 0.00381;  // 1 - cosine, of 5 degrees; wider cones are as much darker
-  const float twice = 2 * Vec3Dot(eye, normal);
-  cone.mirrored = {twice * normal.x - eye.x, twice * normal.y - eye.y, twice * normal.z - eye.z};
+  cone.mirrored = MirroredDirection(eye, normal, Vec3Dot(eye, normal));
   cone.normal = normal;
   const double angle = AngleOf(group.material.specularExponent, cone.settings->coneScale);
   cone.cosine = float(std::cos(angle));
   cone.sine = float(std::sin(angle));
-  cone.enabled = group.featureFlags & kFeatureSpecular && cone.cosine < 1;
-  if (!cone.enabled) return false;
+  if (!(group.featureFlags & kFeatureSpecular) || cone.cosine >= 1) return false;
   const double strength = kBrightness * kUsualRoom / (1 - double{cone.cosine});
   cone.strength = float(group.material.specularIntensity * strength);
   return true;

@@ -8,7 +8,6 @@ namespace engine {
 // Where a surface mirrors lights that are cut from an image, and how.
 struct GlossyCone {
   const GiSettings::Highlights* settings = nullptr;
-  bool enabled = false;
   float strength = 0;
   Vec3 normal = {};
   Vec3 mirrored = {};          // the eye's direction

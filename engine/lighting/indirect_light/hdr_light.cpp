@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-#include <span>
 
 #include "engine/lighting/area_lights/random_steps.h"
 #include "engine/lighting/indirect_light/face_energies.h"
@@ -51,9 +50,7 @@ class LightCutter {
     for (const EnergyRegion& region : regions) {
       const AlphaColor sum = energies.SumOf(face, region);
       room += sum.alpha;
-      const float luminance = sum.alpha > 0 ? Luma(sum.color) / sum.alpha : 0;
-      if (!parts.Append({face, region}) ||
-          !samples.Append({.color = sum.color, .luminance = luminance, .weight = sum.alpha}))
+      if (!parts.Append({face, region}) || !samples.Append({.color = sum.color, .weight = sum.alpha}))
         return false;
     }
     const double mean = room / double(regions.count);
@@ -62,10 +59,6 @@ class LightCutter {
       sample.directionCount = uint32_t(std::clamp(kMeanDirections * sample.weight, kFewest, kMost));
     }
     return true;
-  }
-
-  static float Luma(const Color3& color) {
-    return 0.3f * color.red + 0.59f * color.green + 0.11f * color.blue;
   }
 
   bool FillDirections(HdriLight& light) {
@@ -152,35 +145,31 @@ void FreeLight(HdriLight& light) {
 
 }  // namespace
 
-bool SplitHdriIntoLights(const MapLayerRec& layer, const GiSettings& settings, HdriLight* const* lights,
-                         int lightCount) {
-  const std::span all(lights, size_t(lightCount));
+bool SplitHdriIntoLights(const MapLayerRec& layer, const GiSettings& settings,
+                         std::span<HdriLight* const> lights) {
   const auto wantsSamples = [](const HdriLight* light) { return light->count > 0; };
-  if (std::ranges::none_of(all, wantsSamples)) return true;
+  if (std::ranges::none_of(lights, wantsSamples)) return true;
   LightCutter cutter(layer);
   bool isDone = cutter.Measure();
-  for (HdriLight* light : all) {
+  for (HdriLight* light : lights) {
     if (!isDone || !wantsSamples(light)) continue;
     light->normaliser = settings.surroundingsIntensity;
     light->acceptanceCosine = float(std::cos(settings.coneAngle * std::numbers::pi / 360));
     isDone = TakeCurve(layer.image.toneCurve, *light) && cutter.Cut(*light);
   }
   if (isDone) return true;
-  for (HdriLight* light : all) FreeLight(*light);
+  for (HdriLight* light : lights) FreeLight(*light);
   return false;
 }
 
 // ---- On a surface ----
 
-bool HdriLight::Reaches(const HdriLightSample& sample, const Vec3& facetNormal, const Vec3& normal) const {
-  constexpr float kGrazing = 0.0001f;
-  const Vec3& direction = sample.directions[0];
-  return Vec3Dot(facetNormal, direction) >= kGrazing && Vec3Dot(normal, direction) >= acceptanceCosine;
+bool HdriLight::Reaches(const HdriLightSample& sample, const Vec3& normal) const {
+  return Vec3Dot(normal, sample.directions[0]) >= acceptanceCosine;
 }
 
 void HdriLight::Illuminate(const HdriLightSample& sample, const GlossyCone& cone, const Color3& light,
                            Color3& color) const {
-  if (!cone.enabled || !cone.settings->enabled) return;
   const float farthest = sample.coneCosine * cone.cosine - sample.coneSine * cone.sine;
   if (Vec3Dot(sample.directions[0], cone.mirrored) < farthest) return;
   float sum = 0;

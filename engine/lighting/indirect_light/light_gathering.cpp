@@ -37,7 +37,7 @@ static bool TakeImage(GiDirectionSet& set, GiDirectionSet& hitSet) {
   const MapLayerRec* layer = ImageOfSurroundings();
   if (!layer) return true;
   HdriLight* const lights[] = {&set.image, &hitSet.image};
-  return SplitHdriIntoLights(*layer, gi.settings, lights, 2) && set.TakeLights() && hitSet.TakeLights();
+  return SplitHdriIntoLights(*layer, gi.settings, lights) && set.TakeLights() && hitSet.TakeLights();
 }
 
 static bool BuildCone(GiDirectionSet& set, int32_t count) {

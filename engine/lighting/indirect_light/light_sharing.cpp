@@ -2,12 +2,11 @@
 
 #include <numbers>
 
+#include "engine/runtime/color_math.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/vector_math.h"
 
 namespace engine {
-
-static double SmoothStep(double share) { return (3 - 2 * share) * share * share; }
 
 // ---- The frame's settings ----
 

@@ -28,6 +28,7 @@ struct BspTree {
   FacetShape* shapes = nullptr;
   uint32_t* lists = nullptr;  // the shapes of each leaf; the one that was hit last comes first
   bool hasQuadrangles = false;
+  const FacetShape* lastBlockers[8] = {};  // of a few lights
   SpaceBox box;
   double rayLength = 0;
 };

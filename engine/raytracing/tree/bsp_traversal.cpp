@@ -7,6 +7,7 @@
 #include "engine/raytracing/shadow_steps.h"
 #include "engine/raytracing/tree/facet_hits.h"
 #include "engine/runtime/color_math.h"
+#include "engine/runtime/frame_state.h"
 
 namespace engine {
 
@@ -101,8 +102,24 @@ bool DimLight(Color3& light, float opacity, const Color3& transmission) {
   return LargestPart(light) >= 0.003f;
 }
 
+// What stood before a light often stands before the next place too. Only rays that gather light look there
+// first: others cross all glass on their way, whose maps may draw random numbers.
+static const FacetShape*& LastBlocker(const LightRec& light) {
+  return bsp.lastBlockers[light.number % std::size(bsp.lastBlockers)];
+}
+
+static void KeepBlocker(const LightRec& light, const FacetShape& shape) {
+  if (frame.pass.Gathers() && !(shape.group->flags & kGroupTransparent)) LastBlocker(light) = &shape;
+}
+
+static bool IsStillBlocked(RayContextRec& ray, const LightRec& light, Color3& passing) {
+  const FacetShape* const shape = frame.pass.Gathers() ? LastBlocker(light) : nullptr;
+  return shape && HitFacet(ray, *shape, ray.length, ray.hit) && !PassSurface(ray, light, passing);
+}
+
 template <class BoxTests>
 static bool TraceShadow(RayContextRec& ray, const LightRec& light, Color3& passing) {
+  if (IsStillBlocked(ray, light, passing)) return true;
   // A hit on the border of two leaves is found in both, but dims the light once.
   std::array<const FacetRec*, 8> crossed = {};
   uint32_t crossedCount = 0;
@@ -118,6 +135,7 @@ static bool TraceShadow(RayContextRec& ray, const LightRec& light, Color3& passi
       ray.hit = hit;
       // Traces no ray that could change the leaf's list meanwhile.
       if (PassSurface(ray, light, passing)) return false;
+      KeepBlocker(light, shape);
       std::swap(leaf.facets[0], leaf.facets[i]);
       return true;
     });

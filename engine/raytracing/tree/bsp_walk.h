@@ -9,6 +9,7 @@
 #include "engine/raytracing/tree/box_tests.h"
 #include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/runtime/error_state.h"
+#include "engine/runtime/vector_math.h"
 
 namespace engine {
 
@@ -63,11 +64,7 @@ class BspWalk {
   // In lengths of the ray's direction.
   double ShareAt(float distance) const { return sceneEntry + distance * inverseScale; }
 
-  Point PointAt(float distance) const {
-    const double t = ShareAt(distance);
-    return {ray.origin.x + t * ray.direction.x, ray.origin.y + t * ray.direction.y,
-            ray.origin.z + t * ray.direction.z};
-  }
+  Point PointAt(float distance) const { return PointAlong(ray.origin, ray.direction, ShareAt(distance)); }
 
   Point Direction() const {
     return {ray.direction.x * inverseScale, ray.direction.y * inverseScale, ray.direction.z * inverseScale};

@@ -62,8 +62,7 @@ inline bool HitFacet(const Ray& ray, const FacetShape& shape, double limit, RayH
   if (!(hit.distance > kLeastDistance && hit.distance < limit) || !SeesSide(ray, shape)) return false;
   hit.facet = shape.facet;
   hit.group = shape.group;
-  hit.point = {ray.origin.x + hit.distance * ray.direction.x, ray.origin.y + hit.distance * ray.direction.y,
-               ray.origin.z + hit.distance * ray.direction.z};
+  hit.point = PointAlong(ray.origin, ray.direction, hit.distance);
   const FacetRec* start = ray.checksNeighbors ? ray.startFacet : nullptr;
   return !start || start->VertexCount() < 3 || !AreSmoothNeighbors(*start, *shape.facet);
 }

@@ -95,7 +95,7 @@ class ImageLight : public testing::Test {
   HdriLight Cut(const ImageSky& sky, int32_t count) {
     HdriLight light{.count = count};
     HdriLight* const lights[] = {&light};
-    EXPECT_TRUE(SplitHdriIntoLights(sky.layer, settings, lights, 1));
+    EXPECT_TRUE(SplitHdriIntoLights(sky.layer, settings, lights));
     return light;
   }
 
@@ -169,8 +169,7 @@ TEST_F(ImageLight, LightsAllSidesAlikeUnderAPlainSky) {
     float sum = 0;
     for (int32_t i = 0; i < light.count; ++i) {
       const HdriLightSample& sample = light.samples[i];
-      EXPECT_NEAR(sample.luminance, 256, 1);
-      if (light.Reaches(sample, way, way)) sum += sample.color.green * Vec3Dot(way, sample.directions[0]);
+      if (light.Reaches(sample, way)) sum += sample.color.green * Vec3Dot(way, sample.directions[0]);
     }
     EXPECT_NEAR(sum / light.overlapMaximum, 1, 0.05f);
   }
@@ -224,7 +223,7 @@ TEST_F(ImageLight, LeavesNothingBehindWithoutMemory) {
     InitHeaps(budget + 1);
     HdriLight first{.count = 60}, second{.count = 20};
     HdriLight* const lights[] = {&first, &second};
-    const bool isDone = SplitHdriIntoLights(sky.layer, settings, lights, 2);
+    const bool isDone = SplitHdriIntoLights(sky.layer, settings, lights);
     const uint64_t blocks = HeapGetStats().blockCount;
     FreeAllHeaps();
     if (isDone) break;

@@ -292,6 +292,38 @@ TEST_F(LightGathering, KnowsWhatEachLightHasBrought) {
   ExpectNear(SeenAgain(facet).light.diffuse, plain * 0.5f, 1e-4);
 }
 
+// What stands before one light need not throw a shadow for the next.
+TEST_F(LightGathering, KeepsTheShadowsOfLightsApart) {
+  GroupRec &ceiling = scene->AddGroup(), &wall = scene->AddGroup();
+  AddCeiling(ceiling, 4);
+  AddWall(wall, 2, 2);
+  ceiling.featureFlags |= kFeatureShadows;
+  FacetRec& facet = AddFloor();
+  uint8_t excluded[] = {0, 128};  // light 8
+  wall.excludedLights = excluded;
+  LightRec lamps[2];
+  for (LightRec& lamp : lamps) {
+    lamp.flags = kLightRayTracedShadows;
+    lamp.flags2 = 1 << 6;
+    lamp.position = At(4, 1, 0);
+    lamp.color = {1, 1, 1};
+  }
+  lamps[1].number = 8;
+  gi.settings.isSurrounded = 0;
+  gi.settings.bounces = 1;
+  scene->Prepare();
+  const auto seenWith = [&](LightRec& first, LightRec* second) {
+    lights.first = &first;
+    first.next = second;
+    ShdwBuildLightList();
+    return SeenAgain(facet).light.diffuse;
+  };
+  const Color3 shaded = seenWith(lamps[0], nullptr), open = seenWith(lamps[1], nullptr);
+  EXPECT_GT(shaded.red, 0.01);
+  EXPECT_GT(open.red, 1.2f * shaded.red);
+  ExpectNear(seenWith(lamps[0], &lamps[1]), shaded + open, 1e-4);
+}
+
 // ---- Lights that only shine on such places ----
 
 namespace {
