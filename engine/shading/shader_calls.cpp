@@ -181,9 +181,7 @@ static void SetHitCoordinates(ShaderRec& shader, ShadingSampleRec& sample) {
 // For a shader that lights the sample. False when it shows something else.
 static bool PrepareLight(ShadingSampleRec& sample) {
   AskLights(sample);
-  if (!frame.pass.Gathers()) return GillAddIrradiance(sample);
-  GillPrepareSample(sample);
-  return true;
+  return GillAddIrradiance(sample);
 }
 
 static void Shade(ShaderRec& shader, ShadingSampleRec& sample, bool isHit) {

@@ -29,13 +29,4 @@ bool GillAddIrradiance(ShadingSampleRec& sample) {
   return true;
 }
 
-void GillPrepareSample(ShadingSampleRec& sample) {
-  MaterialRec& material = *sample.material;
-  material.specularIntensity = 0;
-  material.diffuseFactors *= gi.settings.diffuseFactor;
-  if (gi.settings.diffuseFactor != 1) sample.flags |= kFeatureDiffuseFactors;
-  material.addedColor *= gi.settings.luminousFactor;
-  sample.reflection = sample.behind = {};
-}
-
 }  // namespace engine

@@ -8,7 +8,4 @@ namespace engine {
 // looked around, and wants no more light.
 bool GillAddIrradiance(ShadingSampleRec& sample);
 
-// For a shader that lights the hit of a gathering ray itself.
-void GillPrepareSample(ShadingSampleRec& sample);
-
 }  // namespace engine
