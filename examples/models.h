@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "examples/scene_writer/frame.h"
+#include "examples/scene_writer/control_file.h"
 
 // A scene in the making: its groups, and the geometry file that holds their meshes.
 class Models {
@@ -37,3 +37,13 @@ class Models {
   const char* fileName;
   scene_writer::GeometryFile geometry;
 };
+
+// The control file of a single picture.
+inline std::string JobOf(const char* picture, const scene_writer::Frame& frame) {
+  scene_writer::ControlFile job;
+  job.pictures = scene_writer::Pictures::png;
+  job.Init({.output = picture});
+  job.Main(picture, frame);
+  job.Quit();
+  return job.Compose();
+}

@@ -2,16 +2,13 @@
 // light in the rooms comes from there, and from the sky over the door.
 #include "examples/examples.h"
 #include "examples/models.h"
-#include "examples/scene_writer/control_file.h"
+#include "examples/paving.h"
 #include "examples/shapes.h"
 #include "examples/textures.h"
 
 using namespace scene_writer;
 
 static constexpr char kGeometryName[] = "patio.geo";
-static constexpr Texture kPaving = {"flags.tga", textures::kSlabSize, textures::kSlabSize, textures::Slab};
-static constexpr Texture kJoints = {"gaps.tga", textures::kTileSize, textures::kTileSize,
-                                    textures::TileHeights};
 
 static constexpr Surface kPlaster = {.specular = {}};
 static constexpr Color kWhitewash{238, 234, 226}, kPink{226, 62, 96}, kOchre{242, 160, 30},
@@ -55,15 +52,8 @@ static void AddWalls(Models& models) {
 }
 
 static void AddFloor(Models& models) {
-  constexpr Placement kLying = {{1, 0, 0}, {0, 0, 1}, {0, 1, 0}, {}};
-  models.Add(shapes::Block({18, 0.4, 24}, {226, 214, 196}), kPlaster, At({0, -0.2, 2})).maps = {
-      {.picture = kPaving.Picture(), .blend = Map::multiply, .placement = kLying, .sizeX = 6, .sizeY = 6},
-      {.picture = kJoints.Picture(),
-       .purpose = Map::height,
-       .placement = kLying,
-       .sizeX = 2.4,
-       .sizeY = 2.4,
-       .bumpHeight = 0.01}};
+  models.Add(shapes::Block({18, 0.4, 24}, {226, 214, 196}), kPlaster, At({0, -0.2, 2})).maps =
+      Paving(6, 2.4, 0.01);
 }
 
 static void AddStairs(Models& models) {
@@ -115,12 +105,7 @@ Files Patio() {
                          .diffuseFactor = 1.8f};  // for all the ways over more than one wall
   frame.groups = models.groups;
 
-  ControlFile job;
-  job.pictures = Pictures::png;
-  job.Init({.output = "patio.png"});
-  job.Main("patio.png", frame);
-  job.Quit();
-  return {{"patio.pxq", job.Compose()},
+  return {{"patio.pxq", JobOf("patio.png", frame)},
           {kGeometryName, models.Geometry()},
           {kPaving.file, kPaving.paint()},
           {kJoints.file, kJoints.paint()}};

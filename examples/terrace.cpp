@@ -3,30 +3,20 @@
 
 #include "examples/examples.h"
 #include "examples/models.h"
-#include "examples/scene_writer/control_file.h"
+#include "examples/paving.h"
 #include "examples/shapes.h"
 #include "examples/textures.h"
 
 using namespace scene_writer;
 
 static constexpr char kGeometryName[] = "terrace.geo";
-static constexpr Texture kPaving = {"paving.tga", textures::kSlabSize, textures::kSlabSize, textures::Slab};
-static constexpr Texture kJoints = {"joints.tga", textures::kTileSize, textures::kTileSize,
-                                    textures::TileHeights};
 static constexpr Texture kClouds = {"clouds.tga", textures::kWideSkyWidth, textures::kWideSkyHeight,
                                     textures::WideSky};
 
 static void AddTerrace(Models& models) {
   constexpr Surface kStone = {.specular = {50, 50, 50}, .specularExponent = 40};
-  constexpr Placement kLying = {{1, 0, 0}, {0, 0, 1}, {0, 1, 0}, {}};
-  models.Add(shapes::Block({24, 0.5, 16}, {232, 214, 190}), kStone, At({0, -0.25, 0})).maps = {
-      {.picture = kPaving.Picture(), .blend = Map::multiply, .placement = kLying, .sizeX = 7, .sizeY = 7},
-      {.picture = kJoints.Picture(),
-       .purpose = Map::height,
-       .placement = kLying,
-       .sizeX = 3,
-       .sizeY = 3,
-       .bumpHeight = 0.012}};
+  models.Add(shapes::Block({24, 0.5, 16}, {232, 214, 190}), kStone, At({0, -0.25, 0})).maps =
+      Paving(7, 3, 0.012);
 
   // The balustrade.
   const Mesh baluster = shapes::Turned(shapes::Rounded({{0.2, 0},
@@ -99,12 +89,7 @@ Files Terrace() {
   frame.sky = Sky{.background = sky, .inMirrors = sky, .inGlass = sky};
   frame.groups = models.groups;
 
-  ControlFile job;
-  job.pictures = Pictures::png;
-  job.Init({.output = "terrace.png"});
-  job.Main("terrace.png", frame);
-  job.Quit();
-  return {{"terrace.pxq", job.Compose()},
+  return {{"terrace.pxq", JobOf("terrace.png", frame)},
           {kGeometryName, models.Geometry()},
           {kPaving.file, kPaving.paint()},
           {kJoints.file, kJoints.paint()},
