@@ -96,6 +96,24 @@ scene_writer::Frame SkyFrame() {
   return frame;
 }
 
+scene_writer::Frame IndirectLightFrame() {
+  using namespace scene_writer;
+  const SkyLayers around = {.maps = {{.picture = {"picture.tga", 8, 8}}}};
+  Frame frame;
+  frame.settings.width = frame.settings.height = 8;
+  frame.settings.quality = kRayTraced;
+  frame.camera.projection.scale = frame.camera.motionProjection.scale = 8;
+  frame.lights = {{.kind = Light::point, .isGlobal = true, .ball = BallLight{.radius = 1}}};
+  frame.globalIllumination =
+      GlobalIllumination{.directions = 10,
+                         .hitDirections = 5,
+                         .gridLevel = 1,
+                         .surroundings = {{.layers = around, .areLights = true, .highlights = 1}}};
+  const Surface rough = {.reflectivity = {99, 99, 99}, .tracesReflections = true, .roughness = Roughness()};
+  frame.groups = {{.geometry = "cube.geo", .box = {{-1, -1, 4}, {1, 1, 6}}, .surface = rough}};
+  return frame;
+}
+
 scene_writer::Frame ShapedFrame() {
   using namespace scene_writer;
   const std::string plugins = TEST_PLUGINS;
@@ -135,6 +153,7 @@ static std::string JobOf(const scene_writer::Frame& frame, const std::string& ou
 std::string SceneJob() { return JobOf(SceneFrame(), "scene"); }
 std::string MapJob() { return JobOf(MapFrame(), "maps"); }
 std::string SkyJob() { return JobOf(SkyFrame(), "sky"); }
+std::string IndirectLightJob() { return JobOf(IndirectLightFrame(), "indirect"); }
 std::string ShapedJob() { return JobOf(ShapedFrame(), "shaped"); }
 
 std::string MapPicture() {

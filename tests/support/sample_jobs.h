@@ -26,6 +26,10 @@ std::string MapPicture();  // "picture.tga"
 scene_writer::Frame SkyFrame();
 std::string SkyJob();
 
+// The cube with a rough surface, lit by a picture all around and by a light that shines on few places.
+scene_writer::Frame IndirectLightFrame();
+std::string IndirectLightJob();
+
 // The cube deformed, displaced, shaded by a plug-in and outlined, beside one that a plug-in moves.
 scene_writer::Frame ShapedFrame();
 std::string ShapedJob();

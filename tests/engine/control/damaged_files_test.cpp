@@ -114,6 +114,16 @@ TEST_F(DamagedFiles, OfSkies) {
   RunDamaged(test_support::SkyJob());
 }
 
+// From the settings of global illumination on, with light from a picture all around.
+TEST_F(DamagedFiles, OfIndirectLight) {
+  scratch.Write("cube.geo", test_support::CubeGeometry());
+  scratch.Write("picture.tga", test_support::MapPicture());
+  const std::string job = test_support::IndirectLightJob();
+  const EngineRun run = test_support::RunEngine(scratch, job);
+  ASSERT_EQ(run.error, "") << run.message;
+  RunDamaged(job, job.find("cgil"));
+}
+
 TEST_F(DamagedFiles, OfShapesAndPlugins) {
   scratch.Write("cube.geo", test_support::CubeGeometry());
   scratch.Write("picture.tga", test_support::MapPicture());
