@@ -3,7 +3,7 @@
 #include "common/four_char_code.h"
 #include "engine/frame/indirect_light_pass.h"
 #include "engine/frame/map_preparation.h"
-#include "engine/lighting/caustics.h"
+#include "engine/lighting/caustics/caustics.h"
 #include "engine/lighting/light_preparation.h"
 #include "engine/lighting/linked_groups.h"
 #include "engine/maps/bump_frames.h"

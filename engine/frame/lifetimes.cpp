@@ -14,7 +14,8 @@
 #include "engine/lighting/indirect_light/lit_square.h"
 #include "engine/lighting/light_accumulation.h"
 #include "engine/lighting/linked_groups.h"
-#include "engine/lighting/photon_display.h"
+#include "engine/lighting/photons/photon_display.h"
+#include "engine/lighting/photons/photon_map.h"
 #include "engine/lighting/response_curves.h"
 #include "engine/lighting/sky/sky.h"
 #include "engine/lighting/sky/surroundings.h"
@@ -110,6 +111,7 @@ constexpr Lifetime kOfFrame[] = {
     {.begin = Renew<giGathering>, .end = Renew<giGathering>},
     {.begin = Renew<indirectLight>, .end = Renew<indirectLight>},
     {.begin = Renew<photonDisplay>},
+    {.begin = Renew<photonMap>, .end = Renew<photonMap>},
     {.begin = ForgetResponseCurves, .end = ForgetResponseCurves},
     {.begin = Renew<sampleTables>, .end = Renew<sampleTables>},
     {.begin = Renew<rayTracedBounds>, .end = Renew<rayTracedBounds>},

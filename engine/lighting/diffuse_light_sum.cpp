@@ -40,13 +40,6 @@ static SurfaceLight SumLights(const ShadingSampleRec& sample, const Color3& surf
   return sum;
 }
 
-static void RecordAmbientLight(const ShadingSampleRec& sample, const Color3& surface) {
-  if (!indirectLight.ofPhotons) return;
-  const Color3 added = surface * (sample.ambientLight - frame.environment.ambientTotal);
-  const bool isScaled = sample.flags & kFeatureAmbientScaled;
-  Record(indirectLight.ofPhotons, isScaled ? added * sample.material->ambientReflectance : added);
-}
-
 // Groups that are linked to a light shine through that one.
 static void AddOwnLight(const ShadingSampleRec& sample, Color3& color) {
   const MaterialRec& material = *sample.material;
@@ -68,7 +61,7 @@ void SumDiffuseLight(ShadingSampleRec& sample) {
 
   const Color3 shown = surface * sample.opacity;
   const SurfaceLight light = SumLights(sample, shown);
-  RecordAmbientLight(sample, shown);
+  Record(indirectLight.ofPhotons, shown * sample.photonLight);
   Color3 color = AddAmbientLight(sample, light.front) * surface;
   if (sample.flags & kFeatureTranslucency) color += material.translucency * surface * light.back;
   color *= indirectLight.scale;

@@ -7,7 +7,8 @@
 #include "engine/lighting/area_lights/area_light_sampler.h"
 #include "engine/lighting/falloff_curve.h"
 #include "engine/lighting/light_accumulation.h"
-#include "engine/lighting/photon_display.h"
+#include "engine/lighting/photons/photon_display.h"
+#include "engine/lighting/photons/photon_map.h"
 #include "engine/lighting/response_curves.h"
 #include "engine/lighting/sky/map_stack.h"
 #include "engine/runtime/error_state.h"
@@ -119,6 +120,8 @@ static void ReadChunk(uint32_t id, RecordReader in, LightRec& light) {
       return ReadAreaOption(light, in);
     case FourCC("QDRP"):
       return ReadFalloff(light, in);
+    case FourCC("PHMP"):
+      return PhmpReadLightSettings(light, in);
     case FourCC("PHOT"):
       return in.Fields(light.causticStrength, light.causticDistance);
     case FourCC("DSAT"):
@@ -135,7 +138,6 @@ void ReadLightChunks(LightRec& light) {
   const auto bytesLeft = [=] { return end - BfioTell(control.file); };
   while (!errors.AbortFlag && bytesLeft() >= kHeadSize) {
     const uint32_t id = BfioReadLong(control.file);
-    if (id == FourCC("PHMP")) return ReportMissingFeature("use photon maps");
     if (IsGelLayer(id)) {
       ReadGelLayer(light, id);
       continue;

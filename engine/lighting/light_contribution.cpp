@@ -5,6 +5,7 @@
 
 #include "engine/lighting/area_lights/area_light_query.h"
 #include "engine/lighting/light_queries.h"
+#include "engine/lighting/photons/photon_light.h"
 #include "engine/lighting/scattered_light.h"
 #include "engine/lighting/shadow_buffers/shadow_filter.h"
 #include "engine/raytracing/ray_tracer.h"
@@ -198,6 +199,7 @@ bool LightContribution(ShadingSampleRec& sample, const LightRec& light, const Ve
   constexpr uint32_t kWithoutEffect = kLightNoDiffuse | kLightNoSpecular;
   if (ShdwLightExcludedFromGroup(*sample.group, light)) return false;
   if ((light.flags & kWithoutEffect) == kWithoutEffect) return false;
+  if (light.photonSettings >= 0 && PhotonsReplaceLight(sample, light)) return false;
 
   state.factor = 1;
   state.color = light.color;

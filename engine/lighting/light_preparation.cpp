@@ -75,9 +75,10 @@ void RfrmPrepareLights() {
   ShdwClampGIFactors();
 }
 
-// What a light projects changes the surface from one sample to the next, which no other can share.
+// What a light projects changes the surface from one sample to the next, which no other can share. Photons
+// are asked at each sample too.
 static bool ShinesOnBuffer(const LightRec& light) {
-  return light.sampler && light.flags3 & kLightGlobal && !light.map;
+  return light.sampler && light.flags3 & kLightGlobal && !light.map && light.photonSettings < 0;
 }
 
 void ShdwSeparateGlobalLights() {

@@ -4,8 +4,9 @@
 #include <new>
 
 #include "common/four_char_code.h"
-#include "engine/lighting/caustics.h"
+#include "engine/lighting/caustics/caustics.h"
 #include "engine/lighting/light_preparation.h"
+#include "engine/lighting/photons/photon_build.h"
 #include "engine/raytracing/glossy_rays.h"
 #include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/runtime/error_state.h"
@@ -50,10 +51,6 @@ static void AllocateGlossySamples() {
   if (!rayTracer.glossy) ReportOutOfMemory(kTag, 10, sizeof(GlossySamples));
 }
 
-static void PrepareCaustics() {
-  if (CausticsNeeded()) ReportMissingFeature("focus light through glass");
-}
-
 // Pixels with one sample have no cells.
 static void AllocateCells() {
   if (!frame.settings.raster.antialiasing) return;
@@ -78,7 +75,7 @@ void RaytSetup(uint32_t recursion, uint32_t) {
   if (!frame.settings.rayTracing || !frame.needsRayTracer) return;
   rayTracer.limit = std::min(recursion, kMostRays);
   for (const auto step : {AllocateContexts, AllocateGlossySamples, AllocateCrossedGroups, RaytBuildBsp,
-                          PrepareCaustics, ShdwPrepareAreaLights, AllocateCells}) {
+                          BuildCaustics, ShdwPrepareAreaLights, BuildPhotonMaps, AllocateCells}) {
     if (!errors.AbortFlag) step();
   }
 }

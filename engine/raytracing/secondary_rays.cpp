@@ -28,14 +28,12 @@ static Point LineOfSight(const ShadingSampleRec& sample) {
   return {-double(sample.eye.x), -double(sample.eye.y), -double(sample.eye.z)};
 }
 
-static Point Mirrored(const Point& direction, const Point& normal) {
+Point Mirrored(const Point& direction, const Point& normal) {
   const double twice = 2 * PointDot(direction, normal);
   return {direction.x - twice * normal.x, direction.y - twice * normal.y, direction.z - twice * normal.z};
 }
 
-// By Snell's law, with the quotient of the refractive indices before and behind the surface. False when the
-// surface lets nothing through at that angle.
-static bool Refract(Point& direction, const Point& normal, double ratio) {
+bool Refract(Point& direction, const Point& normal, double ratio) {
   const double cosine = PointDot(direction, normal);
   const double square = 1 - ratio * ratio * (1 - cosine * cosine);
   if (!(square >= 0)) return false;
@@ -56,12 +54,22 @@ void TravelBefore(RayContextRec& ray, const ShadingSampleRec& sample) {
   TravelIn(ray, sample.insideList, sample.mediumIndex);
 }
 
+static bool EntersObject(const ShadingSampleRec& sample) {
+  const InsideList& behind = sample.crossedList;
+  return behind.media[behind.count].group == sample.group;
+}
+
+float IndexBehind(const ShadingSampleRec& sample) {
+  const InsideList& behind = sample.crossedList;
+  if (EntersObject(sample)) return sample.material->refractionIndex;  // maps may have changed it
+  return behind.media[behind.count].refractiveIndex;
+}
+
 bool TravelBehind(RayContextRec& ray, ShadingSampleRec& sample) {
-  InsideList& media = sample.crossedList;
-  InsideList::Medium& last = media.media[media.count];
-  const bool entersObject = last.group == sample.group;
-  if (entersObject) last.refractiveIndex = sample.material->refractionIndex;  // maps may have changed it
-  TravelIn(ray, media, last.refractiveIndex);
+  const bool entersObject = EntersObject(sample);
+  InsideList& behind = sample.crossedList;
+  const float index = behind.media[behind.count].refractiveIndex = IndexBehind(sample);
+  TravelIn(ray, behind, index);
   return entersObject;
 }
 

@@ -10,6 +10,13 @@ void RaytReflect(RayContextRec& ray, ShadingSampleRec& sample, Color3& sum);
 void RaytRefract(RayContextRec& ray, ShadingSampleRec& sample, Color3& sum);
 void RaytTransmit(RayContextRec& ray, ShadingSampleRec& sample, Color3& sum);  // without bending
 
+Point Mirrored(const Point& direction, const Point& normal);
+
+// By Snell's law, with the quotient of the refractive indices before and behind the surface. False when the
+// surface lets nothing through at that angle.
+bool Refract(Point& direction, const Point& normal, double ratio);
+float IndexBehind(const ShadingSampleRec& sample);  // the refractive one
+
 // The media before the sample's surface, or those behind it, become the ray's. True when it enters the
 // sample's object.
 void TravelBefore(RayContextRec& ray, const ShadingSampleRec& sample);

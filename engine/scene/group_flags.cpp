@@ -319,10 +319,19 @@ void AddPart(uint32_t& size, int32_t& place, uint32_t partSize) {
   size += partSize;
 }
 
+bool IsBaked(const GroupRec& group, LightRec::Baking baking) {
+  if (!frame.settings.rayTracing) return false;
+  for (const LightRec* light = lights.first; light; light = light->next) {
+    if (light->baking == baking && !ShdwLightExcludedFromGroup(group, *light)) return true;
+  }
+  return false;
+}
+
 void LayOutFacets(GroupRec* group) {
   constexpr uint32_t kBumpFrame = 4 * sizeof(float);
   uint32_t size = FacetRecordSize();
   if (group->mapFlags & kMapsDisplace) AddPart(size, group->facetBumpPlace, kBumpFrame);
+  if (IsBaked(*group, LightRec::Baking::inFacets)) AddPart(size, group->facetLightPlace, sizeof(uint32_t));
   group->facets.stride = StrideOf(size);
 }
 
@@ -337,6 +346,9 @@ void LayOutVertices(GroupRec* group) {
     if (group->mapFlags & (kMapsBump | kMapsDisplace)) AddPart(size, group->bumpPlace, sizeof(Matrix3f));
   }
   if (flags & kGroupHasMotion) AddPart(size, group->motionPlace, sizeof(Vec3));
+  if (IsBaked(*group, LightRec::Baking::inVertices)) {
+    AddPart(size, group->vertexLightPlace, sizeof(ColorARGB));
+  }
   group->vertices.stride = StrideOf(size);
 }
 

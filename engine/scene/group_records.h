@@ -11,7 +11,8 @@
 // A group is one object of the frame: facets over vertices, with its transforms, surface and settings.
 namespace engine {
 
-struct CausticMap;
+struct BakedMesh;
+struct CausticMapLink;
 struct DeformationBlock;
 struct GroupRec;
 struct LayerLink;
@@ -296,12 +297,13 @@ struct GroupRec : GroupTraits {
 
   // Byte places of the optional parts of a vertex and of a facet.
   int32_t normalPlace = 0, colorPlace = 0, texturePlace = 0, bumpPlace = 0, motionPlace = 0;
-  int32_t facetBumpPlace = 0, facetBakedPlace = 0;
+  int32_t facetBumpPlace = 0;
+  int32_t vertexLightPlace = 0, facetLightPlace = 0;  // of baked light; 0 when the group has none of it
 
-  CausticMap* causticMaps = nullptr;
+  BakedMesh* bakedMesh = nullptr;
+  CausticMapLink* causticMaps = nullptr;
   float bumpScale = 1;
   LayerLink* renderLayers = nullptr;
-  int32_t baked = 0;
 };
 
 // The frame's groups, and the plug-in group that waits for its descendants.

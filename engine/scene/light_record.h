@@ -111,7 +111,9 @@ struct LightRec {
 
   float causticStrength = 0, causticDistance = 0;
   float photonSaturation = 0;
-  int32_t photonSettings = -1;  // index, negative for none
+  int32_t photonSettings = -1;  // place in the frame's photon lights, negative for none
+  enum class Baking : uint8_t { none, inVertices, inFacets };
+  Baking baking = Baking::none;  // keeps its light on the surfaces
 
   LightRec* next = nullptr;  // in the list the light belongs to
   LightRec* nextFlare = nullptr;

@@ -102,6 +102,8 @@ struct ShadingSampleRec {
   InsideList insideList;   // before the surface
   InsideList crossedList;  // behind it
   float inheritedIndex = 1;
+  Color3 photonLight;  // the part of `ambientLight` that photons have brought
+  bool hasPhotonLight = false;
   float rayWeight = 1;             // the share that the ray has in the picture: weak ones end
   Color3 rayWeightColor{1, 1, 1};  // the same by colour
 };

@@ -1,10 +1,12 @@
 #include "engine/shading/illumination.h"
 
+#include "engine/lighting/caustics/caustics.h"
 #include "engine/lighting/diffuse_light_sum.h"
 #include "engine/lighting/indirect_light/indirect_illumination.h"
 #include "engine/lighting/light_contribution.h"
 #include "engine/lighting/light_gels.h"
 #include "engine/lighting/light_queries.h"
+#include "engine/lighting/photons/photon_light.h"
 #include "engine/lighting/response_curves.h"
 #include "engine/lighting/scattered_light.h"
 #include "engine/maps/light_maps.h"
@@ -19,6 +21,7 @@ namespace engine {
 // Maps that lights project may change the surface where they fall, its opacity too.
 static void Ask(ShadingSampleRec& sample, const LightRec* first, LightRec* LightRec::*next) {
   if (sample.material->flags & kMaterialOpacityApplied) ApplyTransparencyFalloff(sample);
+  AddPhotonLight(sample);
   const float opacity = sample.opacity, materialOpacity = sample.material->opacity;
   for (const LightRec* light = first; light; light = light->*next) {
     if (!LightContribution(sample, *light, sample.normal) || !(light->map || light->gel)) continue;
@@ -145,6 +148,7 @@ void IlluminateSample(ShadingSampleRec& sample) {
   if (flags & kFeatureSpecular) result += light.specular * material.specular;
   if (flags & kFeatureTranslucency) result += material.translucency * (light.back * surface);
   if (flags & kFeatureAddedColor) result += material.addedColor;
+  if (sample.group->causticMaps) result += material.surface * CausticLight(sample);
   result += sample.reflection * material.reflectivity;
 
   sample.alpha = material.alpha;

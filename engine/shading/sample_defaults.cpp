@@ -33,6 +33,8 @@ void ResetSample(ShadingSampleRec& sample) {
   sample.pathCount = 0;
   sample.opacity = group.flags & kGroupTransparent ? group.material.initialOpacity : 1;
   sample.ambientLight = frame.environment.ambientTotal;
+  sample.photonLight = {};
+  sample.hasPhotonLight = false;
   sample.alpha = 1;
   sample.color = {};
   if (!frame.settings.effectOutput) return;

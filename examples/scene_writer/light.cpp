@@ -109,6 +109,40 @@ void AddCurve(ByteWriter& out, uint32_t id, const std::optional<Response>& curve
   if (curve) AddChunk(out, id, curve->x1, curve->y1, curve->x2, curve->y2);
 }
 
+uint32_t FlagsOf(const Photons& photons) {
+  constexpr uint32_t kInRays = 1 << 1, kInView = 1 << 2, kInFile = 1 << 4, kWindow = 1 << 5, kDirect = 1 << 6,
+                     kAskSurface = 1 << 7, kNeedFile = 1 << 8, kBake = 1 << 10, kBakeFacets = 1 << 11;
+  uint32_t flags = 0;
+  const auto set = [&](uint32_t flag, bool on) { flags |= on ? flag : 0; };
+  set(kInRays, photons.shown != Photons::inIndirectLight);
+  set(kInView, photons.shown == Photons::everywhere);
+  set(kInFile, photons.file.has_value());
+  set(kWindow, photons.window.has_value());
+  set(kDirect, photons.replaceDirectLight);
+  set(kAskSurface, !photons.survival);
+  set(kNeedFile, photons.needsFile);
+  set(kBake, photons.baking != Photons::notBaked);
+  set(kBakeFacets, photons.baking == Photons::onFacets);
+  return flags;
+}
+
+void AddPhotons(ByteWriter& out, const Photons& photons, SharedParts& shared) {
+  ByteWriter record;
+  record.Add(FlagsOf(photons), photons.thousands, photons.referenceDistance, photons.mostBounces,
+             photons.survival.value_or(0));
+  record.Add(photons.indirectRadius, photons.directRadius, photons.otherRadius);
+  if (photons.file) record.Add(shared.Reference(*photons.file));
+  if (photons.window) record.Add(photons.window->angle, photons.window->width, photons.window->height);
+  out.Add(FourCC("PHMP"), uint32_t(record.Size()));
+  out.AddText(record.Content());
+}
+
+void AddBakedMesh(ByteWriter& out, const BakedMesh& mesh) {
+  const Color edges = mesh.edges.value_or(Color());
+  AddChunk(out, FourCC("PHGR"), mesh.leastDistance, mesh.edgeParts, uint32_t(mesh.edges.has_value()),
+           uint8_t(0), edges.red, edges.green, edges.blue);
+}
+
 std::string ChunksOf(const Light& light, SharedParts& shared) {
   ByteWriter out;
   if (light.area) {
@@ -124,6 +158,9 @@ std::string ChunksOf(const Light& light, SharedParts& shared) {
   }
   AddCurve(out, FourCC("CSTD"), light.response);
   AddCurve(out, FourCC("CSTB"), light.indirectResponse);
+  if (light.photons) AddPhotons(out, *light.photons, shared);
+  if (light.bakedMesh) AddBakedMesh(out, *light.bakedMesh);
+  if (light.caustics) AddChunk(out, FourCC("PHOT"), light.caustics->strength, light.caustics->distance);
   if (light.gel) AddGel(out, *light.gel, shared);
   return out.Content();
 }

@@ -92,6 +92,41 @@ struct Response {
   float x1, y1, x2, y2;
 };
 
+// Sends photons into the scene before it is rendered. Where they land tells how much light is there, over
+// other surfaces too.
+struct Photons {
+  float thousands = 100;
+  float referenceDistance = 10;  // from the light to what it lights
+  uint32_t mostBounces = 5;
+  std::optional<float> survival = 0.65f;  // chance to travel on from a surface; not given: the surface's own
+  // How far places look around them: for indirect light, for photons straight from the light, and for others.
+  float indirectRadius = 1, directRadius = 0.5f, otherRadius = 1;
+  enum Shown { inIndirectLight, inMirrorsAndGlass, everywhere };
+  Shown shown = everywhere;
+  bool replaceDirectLight = false;
+  enum Baking { notBaked, atVertices, onFacets };
+  Baking baking = notBaked;                     // kept by the surfaces
+  std::optional<FileName> file = std::nullopt;  // keeps them for later frames
+  bool needsFile = false;                       // that fits the scene; else photons are sent again
+  struct Window {
+    float angle, width, height;  // degrees, over the longer side
+  };
+  std::optional<Window> window = std::nullopt;  // they leave through a rectangle
+};
+
+// How finely a frame bakes light on facets, whichever light says so.
+struct BakedMesh {
+  float leastDistance = 10;
+  int32_t edgeParts = 100;
+  std::optional<Color> edges = std::nullopt;  // shows them
+};
+
+// Throws bright patterns through glass and by mirrors, of so many rays for each unit of surface.
+struct Caustics {
+  float strength = 100;
+  float distance = 0;  // of the glass; 0: the renderer measures it
+};
+
 struct Light {
   enum Kind : uint32_t { ambient = 1, point = 2, parallel = 3 };
   Kind kind = parallel;
@@ -121,6 +156,9 @@ struct Light {
   std::optional<Slide> slide = std::nullopt;    // in place of plain light
   std::optional<Gel> gel = std::nullopt;        // colours it
   std::optional<Vector> lineTo = std::nullopt;  // shines from a line that ends there, relative to its place
+  std::optional<Photons> photons = std::nullopt;
+  std::optional<BakedMesh> bakedMesh = std::nullopt;
+  std::optional<Caustics> caustics = std::nullopt;
   std::optional<VisibleLight> volume = std::nullopt;  // adds light to what is behind it
   bool volumeAdds = false;                            // to other volumes; else the brightest one shows
   std::optional<VisibleLight> glow = std::nullopt;    // covers what is behind it

@@ -66,10 +66,13 @@ void AddRoughness(ByteWriter& record, const Surface& surface) {
   }
 }
 
-void AddUnusedCaustics(ByteWriter& record) {
-  record.Add(0.f, kUsual, kUsual, kUsual, 0.f);
+void AddCaustics(ByteWriter& record, const Surface& surface) {
+  constexpr CausticSource kNone{.amount = 0};
+  const CausticSource through = surface.causticsThrough.value_or(kNone),
+                      mirrored = surface.mirroredCaustics.value_or(kNone);
+  record.Add(through.amount, through.spread, through.exponent, surface.takesCaustics, mirrored.amount);
   AddColor(record, kWhite, kOne);
-  record.Add(kUsual, kUsual, kUsual);
+  record.Add(mirrored.spread, mirrored.exponent, surface.takesCaustics);
 }
 
 void AddBody(ByteWriter& record, const Surface& surface) {
@@ -91,7 +94,7 @@ void AddSurface(ByteWriter& out, const Surface& surface) {
   AddColors(record, surface);
   AddUnusedTerms(record);
   AddRoughness(record, surface);
-  AddUnusedCaustics(record);
+  AddCaustics(record, surface);
   AddBody(record, surface);
   out.Add(FourCC("GATR"), record.Size());
   out.AddText(record.Content());

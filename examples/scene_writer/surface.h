@@ -21,6 +21,13 @@ struct Roughness {
   bool isGrainy = false;  // instead of the same rays everywhere, which may show as ghost images
 };
 
+// Light that goes through a surface, or is mirrored by it, and falls on others. See Caustics of lights.
+struct CausticSource {
+  float amount = 1;
+  float spread = 1;    // softens the pattern
+  float exponent = 1;  // above 1 leaves its bright parts only
+};
+
 // How a group's surface takes light. Colours of its facets or vertices come on top.
 struct Surface {
   Color specular{255, 255, 255};
@@ -45,6 +52,9 @@ struct Surface {
   bool fresnel = false;           // mirrors more and lets less through the flatter it is seen
   float absorptionThickness = 0;  // the way inside that takes half of the light; 0: nothing is taken
   std::optional<VolumeBody> body = std::nullopt;
+
+  std::optional<CausticSource> causticsThrough = std::nullopt, mirroredCaustics = std::nullopt;
+  float takesCaustics = 1;  // of both kinds
 
   bool isFaceted = false;          // every facet has one colour, without maps and rays
   bool takesIndirectLight = true;  // with global illumination

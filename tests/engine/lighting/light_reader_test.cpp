@@ -176,16 +176,8 @@ TEST_F(Lights, ReadTheChunksTheyKnow) {
 }
 
 TEST_F(Lights, StopTheRunForWhatWouldBeMissingInThePicture) {
-  const auto chunk = [](const char* id) { return StoredLight{.chunks = StoredBytes().Raw(id).Put(0u)}; };
-  const auto part = [](uint32_t flag, int words) {
-    return StoredLight{.flags = flag, .parts = StoredBytes().Repeat(words, 0u)};
-  };
-  for (const auto& [light, feature] :
-       {std::pair{chunk("PHMP"), "use photon maps"}, {part(kLightFlare, 3), "draw lens flares"}}) {
-    Read({light});
-    EXPECT_EQ(Error(), "This version of Pellix cannot " + std::string(feature) + " yet.");
-    ResetErrorState();
-  }
+  Read({{.flags = kLightFlare, .parts = StoredBytes().Repeat(3, 0u)}});
+  EXPECT_EQ(Error(), "This version of Pellix cannot draw lens flares yet.");
 }
 
 TEST_F(Lights, AskForTheRayTracerOnlyWhereRaysAreTraced) {

@@ -1,4 +1,4 @@
-#include "engine/lighting/caustics.h"
+#include "engine/lighting/caustics/caustics.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "engine/lighting/caustics.h"
+#include "engine/lighting/caustics/caustics.h"
 
 #include "engine/scene/group_records.h"
 #include "engine/scene/light_record.h"
@@ -27,5 +27,8 @@ bool CausticsNeeded() {
   }
   return (refraction.source && refraction.receiver) || (reflection.source && reflection.receiver);
 }
+
+void BuildCaustics() {}
+Color3 CausticLight(const ShadingSampleRec&) { return {}; }
 
 }  // namespace engine

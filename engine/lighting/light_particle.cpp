@@ -1,0 +1,50 @@
+#include "engine/lighting/light_particle.h"
+
+#include "engine/raytracing/hit_shading.h"
+#include "engine/raytracing/ray_tracer.h"
+#include "engine/raytracing/secondary_rays.h"
+#include "engine/raytracing/tree/bsp_tree.h"
+#include "engine/runtime/vector_math.h"
+#include "engine/shading/sample_defaults.h"
+
+namespace engine {
+
+ParticleSource::ParticleSource() { SetSampleDefaults(sample); }
+
+void SendParticle(RayContextRec& ray, ParticleSource& source, const Point& from, const Point& direction,
+                  FacetRec* facet) {
+  source.sample.surfacePoint = from;
+  source.sample.facet = facet;
+  BeginRay(ray, source.sample, kGroupVisible | kGroupCastsShadows);
+  TravelBefore(ray, source.sample);
+  ray.direction = direction;
+}
+
+bool FindSurface(RayContextRec& ray) {
+  if (!RaytTraceNearest(ray)) return false;
+  RaytShowSurface(ray);
+  return true;
+}
+
+void GoBack(RayContextRec& ray, const Point& direction) {
+  ray.origin = ray.hit.point;
+  ray.startFacet = ray.skipFacet = ray.hit.facet;
+  ray.direction = direction;
+  ray.length = MaximumRayLength();
+}
+
+void GoThrough(RayContextRec& ray, const Point& direction) {
+  TravelBehind(ray, ray.sample);
+  GoBack(ray, direction);
+}
+
+void GoBent(RayContextRec& ray) {
+  const ShadingSampleRec& sample = ray.sample;
+  const double before = sample.mediumIndex, after = IndexBehind(sample);
+  const Point normal = PointFromVec3(sample.normal);
+  Point direction = ray.direction;
+  if (before == after || Refract(direction, normal, before / after)) return GoThrough(ray, direction);
+  GoBack(ray, Mirrored(direction, normal));
+}
+
+}  // namespace engine

@@ -1,0 +1,57 @@
+#include "engine/lighting/photons/photon_build.h"
+
+#include "engine/lighting/light_accumulation.h"
+#include "engine/lighting/photons/light_baking.h"
+#include "engine/lighting/photons/photon_emission.h"
+#include "engine/lighting/photons/photon_estimates.h"
+#include "engine/lighting/photons/photon_file.h"
+#include "engine/lighting/photons/photon_map.h"
+#include "engine/runtime/error_state.h"
+#include "engine/scene/light_record.h"
+
+namespace engine {
+
+static void FindLights() {
+  for (LightRec* light = lights.firstOfAll; light; light = light->nextOfAll) {
+    if (light->photonSettings < 0) continue;
+    LightPhotonSettings& settings = photonMap.lights[light->photonSettings];
+    settings.light = light;
+    if (!settings.Has(kPhotonsBake)) continue;
+    photonMap.bakedFlags |= settings.flags & (kPhotonsInRays | kPhotonsInView);
+    TakePhotonAccumulation(*light);
+  }
+}
+
+template <class Visit>
+static void ForEachLight(bool bakes, Visit visit) {
+  for (int32_t i = 0; i < photonMap.lights.count && !errors.AbortFlag; ++i) {
+    const LightPhotonSettings& settings = photonMap.lights[i];
+    if (settings.light && settings.Has(kPhotonsBake) == bakes) visit(i);
+  }
+}
+
+static void BakeLight(int32_t light) {
+  if (PhmpReadFile(light)) return;
+  PhmpEmitPhotons(light);
+  PhmpBalanceKdTree();
+  if (!errors.AbortFlag) PhmpBakeLight(light);
+  photonMap.photons.count = 0;
+}
+
+static void CollectPhotons(int32_t light) {
+  if (PhmpReadFile(light)) return;
+  const int64_t first = photonMap.photons.count;
+  PhmpEmitPhotons(light);
+  if (!errors.AbortFlag && photonMap.lights[light].file) PhmpStoreLightPhotons(light, first);
+}
+
+void BuildPhotonMaps() {
+  if (photonMap.lights.count == 0) return;
+  FindLights();
+  ForEachLight(true, BakeLight);
+  ForEachLight(false, CollectPhotons);
+  PhmpBalanceKdTree();
+  photonMap.isBuilt = !errors.AbortFlag;
+}
+
+}  // namespace engine
