@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/lighting/caustics/caustics.h"
 #include "engine/lighting/light_accumulation.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/frame_state.h"
@@ -64,6 +65,7 @@ void SumDiffuseLight(ShadingSampleRec& sample) {
   Record(indirectLight.ofPhotons, shown * sample.photonLight);
   Color3 color = AddAmbientLight(sample, light.front) * surface;
   if (sample.flags & kFeatureTranslucency) color += material.translucency * surface * light.back;
+  if (sample.group->causticMaps) color += surface * CausticLight(sample);
   color *= indirectLight.scale;
   AddOwnLight(sample, color);
 

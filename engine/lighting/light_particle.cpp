@@ -1,5 +1,7 @@
 #include "engine/lighting/light_particle.h"
 
+#include <limits>
+
 #include "engine/raytracing/hit_shading.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/secondary_rays.h"
@@ -16,6 +18,7 @@ void SendParticle(RayContextRec& ray, ParticleSource& source, const Point& from,
   source.sample.surfacePoint = from;
   source.sample.facet = facet;
   BeginRay(ray, source.sample, kGroupVisible | kGroupCastsShadows);
+  ray.length = std::numeric_limits<double>::max();  // it may come from far outside the scene
   TravelBefore(ray, source.sample);
   ray.direction = direction;
 }

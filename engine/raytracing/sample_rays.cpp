@@ -63,14 +63,8 @@ bool RaytTraceSample(ShadingSampleRec& sample) {
 
 // ---- Fresnel ----
 
-FresnelShares RaytFresnel(const ShadingSampleRec& sample) {
-  const InsideList& inside = sample.insideList;
-  const double before = inside.media[inside.count].refractiveIndex;
-  const double behind = sample.group->material.refractionIndex;
-  if (before == behind || PlaceInside(inside, sample.group) > 0) return {};
-
-  // Bumps may turn the normal away from the eye.
-  const double cosine = std::min(std::fabs(Vec3Dot(sample.eye, sample.normal)), 1.0f);
+FresnelShares FresnelSharesAt(double before, double behind, double cosine) {
+  cosine = std::min(std::fabs(cosine), 1.0);  // bumps may turn the normal away
   const double ratio = before / behind;
   const double square = 1 + ratio * ratio * (cosine * cosine - 1);
   if (square < 0) return {};  // nothing enters, and the refracted ray goes on as a mirrored one
@@ -79,6 +73,14 @@ FresnelShares RaytFresnel(const ShadingSampleRec& sample) {
   const double along = (before * bent - behind * cosine) / (before * bent + behind * cosine);
   const double reflected = (across * across + along * along) / 2;
   return {float(reflected), float(1 - reflected)};
+}
+
+FresnelShares RaytFresnel(const ShadingSampleRec& sample) {
+  const InsideList& inside = sample.insideList;
+  const double before = inside.media[inside.count].refractiveIndex;
+  const double behind = sample.group->material.refractionIndex;
+  if (before == behind || PlaceInside(inside, sample.group) > 0) return {};
+  return FresnelSharesAt(before, behind, Vec3Dot(sample.eye, sample.normal));
 }
 
 // ---- A shader ----

@@ -17,6 +17,8 @@ enum MaterialFlag : uint32_t {
   kMaterialRestTransparency = 1u << 5,
   kMaterialTintAddedColor = 1u << 6,
   kMaterialBoostTransmission = 1u << 7,
+  kMaterialCausticTint = 1u << 8,              // mirrored caustics take the material's tint
+  kMaterialCausticFresnel = 1u << 9,           // light on its way through glass is mirrored too
   kMaterialVisibilityTranslucency = 1u << 10,  // translucency follows the group's opacity
   kMaterialFresnelReflection = 1u << 11,
   kMaterialPlainOpacity = 1u << 12,    // no falloff by angle

@@ -1,19 +1,40 @@
 #include "engine/lighting/caustics/caustics.h"
 
-#include "engine/scene/group_records.h"
-#include "engine/scene/light_record.h"
+#include <algorithm>
+#include <cmath>
+
+#include "engine/lighting/caustics/caustic_map.h"
+#include "engine/lighting/caustics/caustic_rays.h"
+#include "engine/lighting/caustics/light_lattice.h"
+#include "engine/lighting/light_contribution.h"
+#include "engine/lighting/light_particle.h"
+#include "engine/raytracing/hit_shading.h"
+#include "engine/raytracing/ray_tracer.h"
+#include "engine/raytracing/tree/bsp_tree.h"
+#include "engine/runtime/color_math.h"
+#include "engine/runtime/progress.h"
+#include "engine/runtime/rounding.h"
 
 namespace engine {
 
-static bool SomeLightMakesCaustics() {
+// ---- Who takes part ----
+
+// Areas that only global illumination looks at throw none.
+template <class Visit>
+static void ForEachLight(Visit visit) {
+  const auto throws = [](const LightRec& light) { return light.causticStrength > 0; };
   for (const LightRec* light = lights.first; light; light = light->next) {
-    if (light->causticStrength != 0) return true;
+    if (throws(*light)) visit(*light);
   }
-  return false;
+  for (const LightRec* light = lights.firstGlobal; light; light = light->next) {
+    if (throws(*light) && !(light->flags3 & kLightArea)) visit(*light);
+  }
 }
 
 bool CausticsNeeded() {
-  if (!SomeLightMakesCaustics()) return false;
+  bool hasLight = false;
+  ForEachLight([&](const LightRec&) { hasLight = true; });
+  if (!hasLight) return false;
   struct Partners {
     bool source = false, receiver = false;
     void Add(const MaterialRec::Caustic& caustic) {
@@ -28,7 +49,125 @@ bool CausticsNeeded() {
   return (refraction.source && refraction.receiver) || (reflection.source && reflection.receiver);
 }
 
-void BuildCaustics() {}
-Color3 CausticLight(const ShadingSampleRec&) { return {}; }
+// ---- One light ----
+
+namespace {
+
+// Sends rays to the groups that throw its light. Their first surface must be the group's.
+template <class Lattice>
+class Thrower {
+ public:
+  Thrower(const LightRec& light, const BellCurve& bell) : light(light), bell(bell) {}
+
+  void ThrowAll() {
+    BeginProgress("Preparing caustics", "", 0);
+    double count = 0;
+    ForEachSource([&](GroupRec& group) { count += Lattice(light, group, spacing).Count(); });
+    EndProgress();
+    const double size = count * sizeof(CausticPhoton);
+    if (!(size < double(HeapFreeBudget()))) return ReportNoMemoryForCaustics(uint64_t(std::min(size, 1e18)));
+
+    ProgressMeterBegin(meter, "Creating caustics", "Photon", uint64_t(count), uint32_t(TruncateToInt(count)));
+    ForEachSource([this](GroupRec& group) { ThrowFrom(group); });
+    EndProgress();
+    SortMaps();
+    maps.Free();
+  }
+
+ private:
+  template <class Visit>
+  void ForEachSource(Visit visit) const {
+    for (GroupRec* group = groups.first; group && !errors.AbortFlag; group = group->next) {
+      const MaterialRec& material = group->material;
+      const bool throws = material.refractionCaustic.source > 0 || material.reflectionCaustic.source > 0;
+      if (throws && group->facets.count > 0 && !ShdwLightExcludedFromGroup(*group, light)) visit(*group);
+    }
+  }
+
+  void ThrowFrom(const GroupRec& group) {
+    RayContextRec* const ray = RaytPushContext();
+    if (!ray) return;
+    CausticMap* const through = MapOf(group, &MaterialRec::refractionCaustic);
+    CausticMap* const mirrored = MapOf(group, &MaterialRec::reflectionCaustic);
+    Lattice(light, group, spacing).ForEachRay([&](const Point& from, const Point& direction) {
+      if (FallsFirstOn(group, *ray, from, direction)) {
+        const Color3 color = light.color * StrengthAt(ray->hit.point);
+        if (HighestPart(color) > 0) {
+          RaytShowSurface(*ray);
+          if (through) ThrowThrough(*ray, color, *through);
+          if (mirrored) ThrowMirrored(*ray, color, *mirrored);
+        }
+      }
+      return ProgressMeterAdd(meter, 1);
+    });
+    RaytPopContext();
+  }
+
+  // Null when the group throws none of that kind.
+  CausticMap* MapOf(const GroupRec& group, CausticMap::Kind kind) {
+    if (!((group.material.*kind).source > 0) || errors.AbortFlag) return nullptr;
+    CausticMap* const map = NewCausticMap(light, group, kind, spacing, bell);
+    if (map && !maps.Append(map)) ReportNoMemoryForCaustics(sizeof map);
+    return map;
+  }
+
+  // Groups that the light leaves out don't stand in its way.
+  bool FallsFirstOn(const GroupRec& group, RayContextRec& ray, const Point& from, const Point& direction) {
+    SendParticle(ray, source, from, direction, nullptr);
+    while (RaytTraceNearest(ray)) {
+      if (!ShdwLightExcludedFromGroup(*ray.hit.group, light)) return ray.hit.group == &group;
+      GoBack(ray, direction);
+    }
+    return false;
+  }
+
+  float StrengthAt(const Point& place) const {
+    return light.flags & kLightParallel ? 1 : AttenuationAt(light, place);
+  }
+
+  void SortMaps() {
+    BeginProgress("Building caustics maps", "", uint32_t(maps.count));
+    for (int64_t i = 0; i < maps.count && !errors.AbortFlag; ++i) {
+      if (maps[i]->photons.count > 0) maps[i]->Sort();
+      WorkStep(uint32_t(i + 1), int32_t(i + 1));
+    }
+    EndProgress();
+  }
+
+  const LightRec& light;
+  const BellCurve& bell;
+  const double spacing = 1 / std::sqrt(std::max<double>(light.causticStrength, 1e-5));
+  ParticleSource source;
+  GrowArray<CausticMap*> maps;
+  ProgressMeter meter;
+};
+
+}  // namespace
+
+// ---- The frame ----
+
+void BuildCaustics() {
+  if (!CausticsNeeded()) return;
+  const BellCurve* const bell = EngineNew<BellCurve>();
+  if (!bell) return ReportNoMemoryForCaustics(sizeof(BellCurve));
+  ForEachLight([&](const LightRec& light) {
+    if (errors.AbortFlag) return;
+    if (light.flags & kLightParallel) {
+      Thrower<ParallelLattice>(light, *bell).ThrowAll();
+    } else {
+      Thrower<SphericalLattice>(light, *bell).ThrowAll();
+    }
+  });
+}
+
+Color3 CausticLight(const ShadingSampleRec& sample) {
+  Color3 sum;
+  for (const CausticMapLink* link = sample.group->causticMaps; link; link = link->next) {
+    const CausticMap& map = *link->map;
+    if (!LightActiveInPass(*map.light) || ShdwLightExcludedFromGroup(*sample.group, *map.light)) continue;
+    sum += map.LightAt(sample.surfacePoint) * (sample.group->material.*map.kind).receiver;
+  }
+  return sum;
+}
 
 }  // namespace engine

@@ -94,6 +94,18 @@ TEST_F(ScarceMemory, ForSoftShadowsAndVisibleLight) {
   Try(frame);
 }
 
+TEST_F(ScarceMemory, ForCaustics) {
+  Frame frame = test_support::SceneFrame();
+  frame.lights = {frame.lights.back()};
+  frame.lights[0].caustics = Caustics{.strength = 10};
+  for (Group& group : frame.groups) {
+    group.surface = Surface{.opacity = 99, .reflectivity = {99, 99, 99}};
+    group.surface->causticsThrough = group.surface->mirroredCaustics = CausticSource();
+  }
+  frame.settings.quality |= kTransparency;
+  Try(frame);
+}
+
 TEST_F(ScarceMemory, ForMaps) { Try(test_support::MapFrame()); }
 TEST_F(ScarceMemory, ForSkies) { Try(test_support::SkyFrame()); }
 TEST_F(ScarceMemory, ForShapesAndPlugins) { Try(test_support::ShapedFrame()); }

@@ -2,8 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/scene/group_records.h"
-#include "engine/scene/light_record.h"
+#include "engine/lighting/caustics/caustic_map.h"
+#include "engine/runtime/color_math.h"
+#include "tests/support/ray_scene.h"
 
 using namespace engine;
 
@@ -27,4 +28,127 @@ TEST(Caustics, NeedALightASourceAndAReceiverOfOneKind) {
   EXPECT_FALSE(CausticsNeeded());
   lights = {};
   groups = {};
+}
+
+// Parallel light comes down at that angle to a pane in the plane y = 0, which covers 400 of its rays or less.
+// Screens stand far away on both sides of it.
+class CausticPane : public testing::Test {
+ protected:
+  CausticPane() {
+    pane.material.opacity = 0;
+    pane.material.initialOpacity = 0;
+    pane.flags |= kGroupTransparent;
+    pane.material.refractionCaustic.source = 1;
+    pane.material.refractionIndex = 1.5f;
+    pane.material.reflectivity = {1, 0.5f, 0};
+    test_support::RayScene::AddFacet(pane, {{-1, 0, -1}, {1, 0, -1}, {1, 0, 1}, {-1, 0, 1}});
+    for (const auto& [screen, y] : {std::pair{&above, 50}, {&below, -50}}) {
+      test_support::RayScene::AddFacet(
+          *screen,
+          {{-999, double(y), -999}, {999, double(y), -999}, {999, double(y), 999}, {-999, double(y), 999}});
+    }
+    light.flags = kLightParallel;
+    light.flags2 = 1 << 6;  // in all passes
+    light.causticStrength = 100;
+    light.color = {1, 1, 1};
+    lights.first = lights.firstOfAll = &light;
+  }
+
+  void ShineAt(double degrees) {
+    const double sine = std::sin(degrees * M_PI / 180), cosine = std::cos(degrees * M_PI / 180);
+    Matrix4d& m = light.transform;
+    m = {};
+    m[0][0] = cosine, m[0][1] = sine, m[0][2] = 0;
+    m[1][0] = 0, m[1][1] = 0, m[1][2] = 1;
+    m[2][0] = sine, m[2][1] = -cosine, m[2][2] = 0;
+    light.position = {-10 * sine, 10 * cosine, 0};
+    test_support::RayScene::Prepare();
+    ASSERT_FALSE(errors.AbortFlag);
+  }
+
+  // For each unit of the pane as the light sees it.
+  Color3 LightOn(const GroupRec& screen, double degrees) const {
+    Color3 sum;
+    if (!screen.causticMaps) return sum;
+    for (const CausticPhoton& photon : screen.causticMaps->map->photons) {
+      if ((photon.place.y > 0) == (&screen == &above)) sum += photon.light;
+    }
+    return sum * float(1 / (4 * std::cos(degrees * M_PI / 180) * light.causticStrength));
+  }
+
+  test_support::RayScene scene;
+  GroupRec &pane = scene.AddGroup(), &above = scene.AddGroup(), &below = scene.AddGroup();
+  LightRec light;
+};
+
+// Fresnel's share of the mirrored light, 0.3879, counts as 0.3879 s(0.68) with a smooth step s.
+TEST_F(CausticPane, DividesTheLightIfItsMaterialSaysSo) {
+  pane.material.flags = kMaterialCausticFresnel;
+  ShineAt(80);
+  EXPECT_NEAR(LightOn(below, 80).red, 0.706, 0.05);
+  EXPECT_NEAR(LightOn(above, 80).red, 0.294, 0.02);
+}
+
+TEST_F(CausticPane, LosesMirroredLightOtherwise) {
+  ShineAt(80);
+  EXPECT_NEAR(LightOn(below, 80).red, 0.706, 0.05);
+  EXPECT_EQ(LightOn(above, 80).red, 0);
+}
+
+TEST_F(CausticPane, TintsWhatItMirrors) {
+  pane.material.refractionCaustic.source = 0;
+  pane.material.reflectionCaustic.source = 1;
+  pane.material.causticTint = {0.5f, 1, 1};
+  pane.material.flags = kMaterialCausticTint;
+  ShineAt(0);
+  EXPECT_NEAR(LightOn(above, 0).red, 0.5, 0.02);
+  EXPECT_NEAR(LightOn(above, 0).green, 0.5, 0.02);
+  EXPECT_EQ(below.causticMaps, nullptr);
+}
+
+TEST_F(CausticPane, StandsBehindWhatTheLightShinesOn) {
+  GroupRec& cover = scene.AddGroup();
+  test_support::RayScene::AddFacet(cover, {{-2, 5, -2}, {2, 5, -2}, {2, 5, 2}, {-2, 5, 2}});
+  uint8_t excluded = 0;
+  cover.excludedLights = &excluded;
+  ShineAt(0);
+  EXPECT_EQ(below.causticMaps, nullptr);
+  RaytReset();
+  excluded = 128;
+  ShineAt(0);
+  EXPECT_NEAR(LightOn(below, 0).red, 1, 0.02);
+}
+
+// The mean sum is 44.15, and a few places have up to 1 % more.
+TEST_F(CausticPane, SendsAsMuchLightAsItsMapExpects) {
+  ShineAt(0);
+  ASSERT_TRUE(below.causticMaps);
+  const CausticMap& map = *below.causticMaps->map;
+  EXPECT_NEAR(map.evenSum, 44.42, 0.05);
+  EXPECT_NEAR(map.LightAt({0, -50, 0}).red, 1, 0.02);
+  EXPECT_EQ(map.LightAt({0, -49, 0}).red, 0);
+  EXPECT_EQ(map.LightAt({3, -50, 0}).red, 0);
+
+  ShadingSampleRec sample;
+  sample.surfacePoint = {0, -50, 0};
+  sample.group = &below;
+  below.material.refractionCaustic.receiver = 0.5f;
+  EXPECT_NEAR(CausticLight(sample).red, 0.5, 0.01);
+  uint8_t excluded = 128;
+  below.excludedLights = &excluded;
+  EXPECT_EQ(CausticLight(sample).red, 0);
+}
+
+TEST_F(CausticPane, ShapesItsLight) {
+  light.color = {0.5f, 0.5f, 0.5f};
+  pane.material.refractionCaustic = {.source = 3, .spread = 0, .exponent = 2, .receiver = 0};
+  ShineAt(0);
+  ASSERT_TRUE(below.causticMaps);
+  EXPECT_NEAR(below.causticMaps->map->radius, 0.1, 1e-9);  // no smaller than the way between two rays
+  RaytReset();
+  below.causticMaps = nullptr;
+  pane.material.refractionCaustic.spread = 2;
+  ShineAt(0);
+  ASSERT_TRUE(below.causticMaps);
+  EXPECT_NEAR(below.causticMaps->map->LightAt({0, -50, 0}).red, 3 * 0.25, 0.2);
 }

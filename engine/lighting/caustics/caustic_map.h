@@ -1,0 +1,55 @@
+#pragma once
+
+#include "engine/lighting/bell_curve.h"
+#include "engine/runtime/growable_array.h"
+#include "engine/scene/group_records.h"
+#include "engine/scene/light_record.h"
+
+namespace engine {
+
+// Light that has landed somewhere.
+struct CausticPhoton {
+  Vec3 place;
+  Color3 light;
+};
+
+// What one light throws through one group, or by it, onto others.
+struct CausticMap {
+  using Kind = MaterialRec::Caustic MaterialRec::*;
+
+  // Photons in a cube as wide as the search for them. The key is that of its place, so that cubes behind each
+  // other follow each other.
+  struct Cell {
+    uint64_t key;
+    int64_t first;
+  };
+
+  const LightRec* light = nullptr;
+  Kind kind = nullptr;
+  float strength = 1, exponent = 1;
+  const BellCurve* bell = nullptr;  // how photons count by their distance
+  double radius = 0;                // within which they do
+  double evenSum = 1;               // of photons that lie as densely as the light sends them
+  GrowArray<CausticPhoton> photons;
+  GrowArray<Cell> cells;  // in the order of their keys, with one more behind them
+  Point minimum, maximum;
+
+  void Keep(const Point& place, const Color3& arriving, GroupRec& group);
+  void Sort();  // once all photons have landed
+  Color3 SumAround(const Point& place) const;
+  Color3 LightAt(const Point& place) const;
+};
+
+// The maps that have photons on a group.
+struct CausticMapLink {
+  const CausticMap* map = nullptr;
+  CausticMapLink* next = nullptr;
+};
+
+// For rays that one light sends through, or by, one group. Null without memory.
+CausticMap* NewCausticMap(const LightRec& light, const GroupRec& source, CausticMap::Kind kind,
+                          double spacing, const BellCurve& bell);
+
+void ReportNoMemoryForCaustics(uint64_t size);
+
+}  // namespace engine

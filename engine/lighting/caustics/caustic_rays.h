@@ -1,0 +1,12 @@
+#pragma once
+
+#include "engine/lighting/caustics/caustic_map.h"
+#include "engine/raytracing/ray_context.h"
+
+// Light that has met a surface, which the ray's sample shows, goes on. What it falls on then keeps it.
+namespace engine {
+
+void ThrowThrough(RayContextRec& ray, Color3 light, CausticMap& map);  // all the glass on its way
+void ThrowMirrored(RayContextRec& ray, const Color3& light, CausticMap& map);
+
+}  // namespace engine
