@@ -65,7 +65,7 @@ class Thrower {
     ForEachSource([&](GroupRec& group) { count += Lattice(light, group, spacing).Count(); });
     EndProgress();
     const double size = count * sizeof(CausticPhoton);
-    if (!(size < double(HeapFreeBudget()))) return ReportNoMemoryForCaustics(uint64_t(std::min(size, 1e18)));
+    if (!(size < double(HeapFreeBudget()))) return ReportNoMemoryForCaustics(uint64_t(std::min(1e18, size)));
 
     ProgressMeterBegin(meter, "Creating caustics", "Photon", uint64_t(count), uint32_t(TruncateToInt(count)));
     ForEachSource([this](GroupRec& group) { ThrowFrom(group); });

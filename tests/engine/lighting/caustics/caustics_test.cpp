@@ -152,3 +152,11 @@ TEST_F(CausticPane, ShapesItsLight) {
   ASSERT_TRUE(below.causticMaps);
   EXPECT_NEAR(below.causticMaps->map->LightAt({0, -50, 0}).red, 3 * 0.25, 0.2);
 }
+
+// Its rays are measured by their distance at the group's place, which may be the lamp's own.
+TEST_F(CausticPane, MayBelongToItsLamp) {
+  light.flags = 0;
+  pane.transform[3][1] = 10;
+  ShineAt(0);
+  EXPECT_NEAR(LightOn(below, 0).red, 1, 0.05);
+}
