@@ -10,3 +10,4 @@ Files Animation();  // example.pxq
 Files Poster();     // poster.pxq
 Files Terrace();    // terrace.pxq
 Files Patio();      // patio.pxq
+Files Glassware();  // glassware.pxq
