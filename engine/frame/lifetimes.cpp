@@ -15,6 +15,7 @@
 #include "engine/lighting/light_accumulation.h"
 #include "engine/lighting/linked_groups.h"
 #include "engine/lighting/photons/photon_display.h"
+#include "engine/lighting/photons/photon_estimates.h"
 #include "engine/lighting/photons/photon_map.h"
 #include "engine/lighting/response_curves.h"
 #include "engine/lighting/sky/sky.h"
@@ -112,6 +113,7 @@ constexpr Lifetime kOfFrame[] = {
     {.begin = Renew<indirectLight>, .end = Renew<indirectLight>},
     {.begin = Renew<photonDisplay>},
     {.begin = Renew<photonMap>, .end = Renew<photonMap>},
+    {.begin = Renew<photonSearch>, .end = Renew<photonSearch>},
     {.begin = ForgetResponseCurves, .end = ForgetResponseCurves},
     {.begin = Renew<sampleTables>, .end = Renew<sampleTables>},
     {.begin = Renew<rayTracedBounds>, .end = Renew<rayTracedBounds>},

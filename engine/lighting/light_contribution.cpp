@@ -35,6 +35,11 @@ bool LightActiveInPass(const LightRec& light) {
   }
 }
 
+bool MayShineOn(const LightRec& light, const GroupRec& group) {
+  constexpr uint32_t kWithoutEffect = kLightNoDiffuse | kLightNoSpecular;
+  return !ShdwLightExcludedFromGroup(group, light) && (light.flags & kWithoutEffect) != kWithoutEffect;
+}
+
 // The smallest cosine at which the light still counts: light from behind has a negative one.
 static float CosineThreshold(const ShadingSampleRec& sample, const LightRec& light) {
   if (LightsThroughBody(sample, light)) return -1;
@@ -196,9 +201,7 @@ bool LightContribution(ShadingSampleRec& sample, const LightRec& light, const Ve
   KeepQuestion(state, sample, normal, threshold);
   state.lit = 0;
 
-  constexpr uint32_t kWithoutEffect = kLightNoDiffuse | kLightNoSpecular;
-  if (ShdwLightExcludedFromGroup(*sample.group, light)) return false;
-  if ((light.flags & kWithoutEffect) == kWithoutEffect) return false;
+  if (!MayShineOn(light, *sample.group)) return false;
   if (light.photonSettings >= 0 && PhotonsReplaceLight(sample, light)) return false;
 
   state.factor = 1;

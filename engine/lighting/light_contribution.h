@@ -5,6 +5,7 @@
 namespace engine {
 
 bool LightActiveInPass(const LightRec& light);
+bool MayShineOn(const LightRec& light, const GroupRec& group);
 
 // Whether the light reaches the sample. Its colour there, direction and cosine are then in
 // `AnswerOf(sample, light)`, where the next question about the same sample finds them.

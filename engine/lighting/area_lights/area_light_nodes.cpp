@@ -97,7 +97,7 @@ static void FindMeanColor(const LightRec& light) {
   sum *= float(1 / sampler.emittingArea);
   if (sampler.image) {
     constexpr float kBrightness = 4.0f / 3, kLeast = 1e-5f;
-    sum = ImageColour(light, sum, std::max(kBrightness * LargestPart(sum), kLeast));
+    sum = ImageColour(sampler, sum, std::max(kBrightness * LargestPart(sum), kLeast)) * light.intensity;
   }
   sampler.wholeLight = RectangleView(light).Node(0, 0, shape.width / 2, shape.height / 2, sum);
 }

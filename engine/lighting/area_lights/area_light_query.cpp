@@ -88,7 +88,9 @@ bool AreaLightQuery::Evaluate(bool withShadowRays) {
                        : sampler.shape           ? EvaluateRectangle(*this)
                                                  : EvaluateBall(*this);
   for (LightSampleSum* sum : {&sums.front, &sums.back, &sums.specular}) {
-    if (sampler.image) sum->color = ImageColour(light, sum->color, sampler.imageNormalizer);
+    if (sampler.image) {
+      sum->color = ImageColour(sampler, sum->color, sampler.imageNormalizer) * light.intensity;
+    }
     sum->Finish(normal);
   }
   return arrives;

@@ -115,11 +115,11 @@ bool BuildImageNodes(const LightRec& light, int64_t count) {
   return isBuilt;
 }
 
-Color3 ImageColour(const LightRec& light, const Color3& color, float normalizer) {
+Color3 ImageColour(const AreaLightSampler& sampler, const Color3& color, float normalizer) {
   if (!(normalizer > 0)) return {};
   Color3 result = color * (1 / normalizer);
-  ApplyToneCurve(light.sampler->image->image.toneCurve, result);
-  return result * light.intensity;
+  ApplyToneCurve(sampler.image->image.toneCurve, result);
+  return result;
 }
 
 }  // namespace engine

@@ -10,7 +10,8 @@ bool BuildImageNodes(const LightRec& light, int64_t count);
 
 Color3 NodeColor(const LightRec& light, const AreaLightNode& node);
 
-// A picture only says where the light comes from: its own exposure cancels out.
-Color3 ImageColour(const LightRec& light, const Color3& color, float normalizer);
+// A picture only says where the light comes from: its own exposure cancels out. Without the light's
+// intensity.
+Color3 ImageColour(const AreaLightSampler& sampler, const Color3& color, float normalizer);
 
 }  // namespace engine

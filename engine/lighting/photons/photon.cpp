@@ -35,10 +35,11 @@ struct SineTable {
   float Cosine(uint32_t step) const { return at[(step + 128) & 511]; }
 };
 
+const SineTable table;
+
 }  // namespace
 
 Vec3 UnpackDirection(uint32_t packed) {
-  static const SineTable table;
   const uint32_t polar = packed >> 24, azimuth = (packed >> 16 & 255) * 2;
   const float sine = table.Sine(polar);
   return {table.Cosine(azimuth) * sine, table.Sine(azimuth) * sine, table.Cosine(polar)};
@@ -60,10 +61,20 @@ uint32_t PackPower(const Color3& power) {
          uint32_t(exponent + kExponentBias) % 256;
 }
 
+namespace {
+
+struct UnitTable {
+  std::array<float, 256> of{};  // a mantissa's, by the exponent; 0 stands for darkness
+  UnitTable() {
+    for (int i = 1; i < 256; ++i) of[size_t(i)] = std::ldexp(1.0f / 255, i - kExponentBias);
+  }
+};
+const UnitTable units;
+
+}  // namespace
+
 Color3 UnpackPower(uint32_t packed) {
-  const uint32_t exponent = packed & 255;
-  if (exponent == 0) return {};
-  const float unit = std::ldexp(1.0f / 255, int(exponent) - kExponentBias);
+  const float unit = units.of[packed & 255];
   return Color3{float(packed >> 24), float(packed >> 16 & 255), float(packed >> 8 & 255)} * unit;
 }
 

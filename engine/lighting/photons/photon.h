@@ -11,6 +11,7 @@ namespace engine {
 struct Photon {
   static constexpr uint32_t kLight = (1u << 13) - 1;  // bits of `path`: place in the frame's photon lights
   static constexpr uint32_t kIsDirect = 1u << 13;     // it has come from the light straight away
+  static constexpr uint32_t kAxis = 3u << 14;         // set by the search tree
   static constexpr uint32_t kDirection = 0xFFFF0000u;
 
   Vec3 place;

@@ -1,8 +1,284 @@
 #include "engine/lighting/photons/photon_estimates.h"
 
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "engine/lighting/area_lights/light_image.h"
+#include "engine/lighting/photons/photon_density.h"
+#include "engine/lighting/photons/photon_tree.h"
+#include "engine/runtime/color_math.h"
+#include "engine/runtime/error_state.h"
+#include "engine/runtime/progress.h"
+#include "engine/runtime/vector_math.h"
+#include "engine/scene/light_record.h"
+
 namespace engine {
 
-void PhmpBalanceKdTree() {}
-PhotonEstimate PhmpEstimateAt(int32_t, const Vec3&, const Vec3&, PhotonSides) { return {}; }
+using Range = PhotonSearch::Range;
+
+// ---- Trees ----
+
+// A comparison with what is no number would break the order of all others.
+static void DropStrayPhotons() {
+  GrowArray<Photon>& photons = photonMap.photons;
+  const auto isStray = [](const Photon& photon) {
+    const auto& [x, y, z] = photon.place;
+    const uint32_t light = photon.path & Photon::kLight;
+    return !std::isfinite(x) || !std::isfinite(y) || !std::isfinite(z) || light >= photonMap.lights.count ||
+           !photonMap.lights[light].light;
+  };
+  photons.count = std::remove_if(photons.begin(), photons.end(), isStray) - photons.begin();
+}
+
+static void SetRanges(const LightPhotonSettings& settings, Range (&ranges)[LightPhotonSettings::kRanges]) {
+  constexpr float kEnough = 320, kMostGrowth = 16;
+  const double density = PhotonDensity(settings);
+  if (!(density > 0)) return;
+  for (int i = 0; i < LightPhotonSettings::kRanges; ++i) {
+    const float radius = settings.radius[i];
+    const auto count = float(std::numbers::pi * radius * radius * density);
+    if (!std::isfinite(count) || !(count > 0)) continue;
+    ranges[i] = {radius, count, std::max(count, std::min(count * kMostGrowth, kEnough))};
+  }
+}
+
+// A place that has found more photons keeps the nearest ones.
+static int64_t MostFound(const Range& range, int64_t photons) {
+  constexpr double kLeast = 14;
+  const double most = std::max(2 * std::floor(double(range.mostCount)) - 1, kLeast);
+  return int64_t(std::min(most, double(photons)));
+}
+
+static uint32_t PathOf(const Photon& photon) {
+  return (photon.path & Photon::kLight) * 2 + (photon.path & Photon::kIsDirect ? 1 : 0);
+}
+
+// One tree for the photons of each path.
+static void BuildTrees(std::span<Photon> photons, uint32_t firstPath, uint32_t paths,
+                       ProgressMeter& progress) {
+  if (photons.empty() || errors.AbortFlag) return;
+  if (paths == 1) {
+    PhotonSearch::Light& light = photonSearch.lights[firstPath / 2];
+    (firstPath % 2 ? light.direct : light.others) = photons;
+    return BuildPhotonTree(photons, progress);
+  }
+  const uint32_t half = paths / 2;
+  const auto middle = std::partition(photons.begin(), photons.end(),
+                                     [=](const Photon& photon) { return PathOf(photon) < firstPath + half; });
+  BuildTrees({photons.begin(), middle}, firstPath, half, progress);
+  BuildTrees({middle, photons.end()}, firstPath + half, paths - half, progress);
+}
+
+// Also the ranges of all lights that have photons, and the room for what they find.
+static bool MakeRoom() {
+  int64_t mostFound = 0;
+  for (int64_t i = 0; i < photonMap.lights.count; ++i) {
+    PhotonSearch::Light& light = photonSearch.lights[i];
+    const auto photons = int64_t(light.direct.size() + light.others.size());
+    if (photons == 0) continue;
+    SetRanges(photonMap.lights[i], light.ranges);
+    for (const Range& range : light.ranges) mostFound = std::max(mostFound, MostFound(range, photons));
+  }
+  return mostFound <= photonSearch.found.capacity || photonSearch.found.Reserve(mostFound);
+}
+
+void PhmpBalanceKdTree() {
+  GrowArray<PhotonSearch::Light>& lights = photonSearch.lights;
+  const int64_t lightCount = photonMap.lights.count;
+  DropStrayPhotons();
+  GrowArray<Photon>& photons = photonMap.photons;
+  bool hasRoom = lights.capacity >= lightCount || lights.Reserve(lightCount);
+  if (hasRoom) {
+    lights.count = lightCount;
+    std::ranges::fill(lights, PhotonSearch::Light());
+    if (photons.count == 0) return;
+    ProgressMeter progress;
+    ProgressMeterBegin(progress, "Balancing kd-tree", "Percent", uint64_t(photons.count), 100);
+    BuildTrees({photons.items, size_t(photons.count)}, 0, uint32_t(lightCount) * 2, progress);
+    EndProgress();
+    hasRoom = MakeRoom();
+  }
+  if (!hasRoom) ReportOutOfMemory(FourCC("PHMP"), 1, 0);
+}
+
+// ---- One range around a place ----
+
+namespace {
+
+struct NearestFirst {
+  bool operator()(const FoundPhoton& a, const FoundPhoton& b) const {
+    return a.squaredDistance < b.squaredDistance;
+  }
+};
+
+// Keeps the nearest of the photons that light the place.
+class PhotonGathering {
+ public:
+  PhotonGathering(const PhotonQuery& query, float radius, int64_t most)
+      : squaredReach(radius * radius), query(query), found(photonSearch.found.items), most(most) {}
+
+  void Search(std::span<const Photon> photons) {
+    VisitPhotonsNear(query.place, photons, squaredReach, *this);
+  }
+
+  // A photon stands for the area that its own surface has for it: the more flatly it arrives there, the more.
+  void operator()(const Photon& photon, float squaredDistance) {
+    const Vec3 direction = UnpackDirection(photon.path);
+    const float facing = -Dot(query.normal, direction);
+    if (facing == 0 || (facing < 0 && query.sides == PhotonSides::front)) return;
+    const float ownFacing = std::fabs(Dot(UnpackDirection(photon.normal), direction));
+    const float weight = ownFacing < std::fabs(facing) ? std::copysign(1.0f, facing) : facing / ownFacing;
+    Keep({squaredDistance, weight, &photon});
+  }
+
+  std::span<const FoundPhoton> Found() const { return {found, size_t(count)}; }
+  bool LeftSomeOut() const { return hasLeftOut; }
+  float SquaredRadiusOfFound() const {  // when some were left out
+    return (found[0].squaredDistance + std::max(found[1].squaredDistance, found[2].squaredDistance)) / 2;
+  }
+
+ private:
+  static float Dot(const Vec3& a, const Vec3& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
+
+  // The farthest one comes first as soon as there are too many.
+  void Keep(const FoundPhoton& photon) {
+    if (count < most) {
+      found[count++] = photon;
+      return;
+    }
+    if (!hasLeftOut) std::make_heap(found, found + count, NearestFirst());
+    hasLeftOut = true;
+    if (photon.squaredDistance < found[0].squaredDistance) {
+      std::pop_heap(found, found + count, NearestFirst());
+      found[count - 1] = photon;
+      std::push_heap(found, found + count, NearestFirst());
+    }
+    squaredReach = found[0].squaredDistance;
+  }
+
+  float squaredReach;
+  const PhotonQuery& query;
+  FoundPhoton* found;
+  int64_t count = 0, most;
+  bool hasLeftOut = false;
+};
+
+}  // namespace
+
+struct PhotonFilter {
+  float squaredRadius;
+  float share;  // of the area in which the photons were counted
+};
+
+// Where light arrives flatly from, few photons count, which lie far apart.
+static PhotonFilter FilterOf(const PhotonGathering& gathering, float radius) {
+  constexpr float kLeastShare = 1e-9f;  // light that meets in one point stays finite
+  const float area = radius * radius;
+  if (gathering.LeftSomeOut()) {
+    const float squaredRadius = gathering.SquaredRadiusOfFound();
+    return {squaredRadius, std::max(squaredRadius / area, kLeastShare)};
+  }
+  constexpr float kLeast = 0.3333f;
+  float sum = 0;
+  for (const FoundPhoton& found : gathering.Found()) sum += std::fabs(found.weight);
+  const float mean = std::max(sum / float(gathering.Found().size()), kLeast);
+  return {mean * mean * area, mean * mean};
+}
+
+// How much brighter the light is on a surface that is turned from the place's own normal to another one.
+// `sum` has the ways to the light, as far as `weight` of them went the same way.
+static float TurnedShare(const PhotonQuery& query, const Vec3& sum, float weight) {
+  constexpr float kLeast = 0.0001f, kMost = 2.5f;
+  Point toLight;
+  PointScale(toLight, PointFromVec3(sum), 1 / std::max(weight, kLeast));
+  const double agreement = PointLength(toLight);
+  if (agreement < kLeast) return 1;
+  PointScale(toLight, toLight, 1 / agreement);
+  const double before = std::max<double>(PointDot(PointFromVec3(query.normal), toLight), kLeast);
+  const double now = PointDot(PointFromVec3(*query.shadingNormal), toLight);
+  return float(std::clamp<double>(agreement * now / before + 1 - agreement, 0, kMost));
+}
+
+static PhotonEstimate SumOf(const PhotonGathering& gathering, const PhotonFilter& filter,
+                            const PhotonQuery& query) {
+  PhotonEstimate sum;
+  Vec3 toLight;
+  float weights = 0;
+  for (const FoundPhoton& found : gathering.Found()) {
+    if (!(found.squaredDistance < filter.squaredRadius)) continue;
+    // A cone, whose mean is 1.
+    const float weight = std::fabs(found.weight) * 2 * (1 - found.squaredDistance / filter.squaredRadius);
+    (found.weight > 0 ? sum.front : sum.back) += UnpackPower(found.photon->power) * weight;
+    if (!query.shadingNormal) continue;
+    const Vec3 direction = UnpackDirection(found.photon->path);
+    const float towards = found.weight > 0 ? -weight : weight;  // seen from the front in either case
+    toLight = {toLight.x + direction.x * towards, toLight.y + direction.y * towards,
+               toLight.z + direction.z * towards};
+    weights += weight;
+  }
+  if (!query.shadingNormal) return sum;
+  const float share = TurnedShare(query, toLight, weights);
+  return {sum.front * share, sum.back * share};
+}
+
+// Rays that end close to where they began look farther around, since so little of the surface tells much.
+static Range RangeFor(const Range& range, std::optional<float> gatheredFrom) {
+  if (!gatheredFrom || *gatheredFrom <= 0) return range;
+  const float nearness = 1 - std::clamp((*gatheredFrom / range.radius - 1) / 3, 0.0f, 1.0f);
+  const float count = range.count + nearness * (range.mostCount - range.count);
+  return {std::sqrt(count / range.count) * range.radius, count, range.mostCount};
+}
+
+template <class... Trees>
+static PhotonEstimate EstimateRange(const Range& ofLight, const PhotonQuery& query, const Trees&... trees) {
+  if (ofLight.count == 0) return {};
+  const Range range = RangeFor(ofLight, query.gatheredFrom);
+  PhotonGathering gathering(query, range.radius, MostFound(range, photonSearch.found.capacity));
+  (gathering.Search(trees), ...);
+  if (gathering.Found().size() < 2) return {};
+  const PhotonFilter filter = FilterOf(gathering, range.radius);
+  PhotonEstimate estimate = SumOf(gathering, filter, query);
+  estimate.front *= 1 / (range.count * filter.share);
+  estimate.back *= 1 / (range.count * filter.share);
+  return estimate;
+}
+
+// ---- A light ----
+
+static PhotonEstimate EstimatePowers(const LightPhotonSettings& settings, const PhotonSearch::Light& light,
+                                     const PhotonQuery& query) {
+  const auto& [forIndirectLight, ofDirectPhotons, ofOtherPhotons] = light.ranges;
+  if (query.gatheredFrom) return EstimateRange(forIndirectLight, query, light.direct, light.others);
+  if (!settings.Has(kPhotonsAreDirect)) {
+    return EstimateRange(ofOtherPhotons, query, light.direct, light.others);
+  }
+  if (!(ofDirectPhotons.radius < ofOtherPhotons.radius)) {
+    return EstimateRange(ofDirectPhotons, query, light.direct, light.others);
+  }
+  PhotonEstimate sum = EstimateRange(ofDirectPhotons, query, light.direct);
+  const PhotonEstimate others = EstimateRange(ofOtherPhotons, query, light.others);
+  sum.front += others.front;
+  sum.back += others.back;
+  return sum;
+}
+
+PhotonEstimate EstimatePhotons(int32_t light, const PhotonQuery& query) {
+  if (light >= photonSearch.lights.count) return {};
+  const PhotonSearch::Light& search = photonSearch.lights[light];
+  if (search.direct.empty() && search.others.empty()) return {};
+  PhotonEstimate estimate = EstimatePowers(photonMap.lights[light], search, query);
+  const LightRec& record = *photonMap.lights[light].light;
+  if (record.sampler && record.sampler->image) {
+    for (Color3* color : {&estimate.front, &estimate.back}) {
+      *color = ImageColour(*record.sampler, *color, record.sampler->imageNormalizer);
+    }
+  }
+  return estimate;
+}
+
+PhotonEstimate PhmpEstimateAt(int32_t light, const Vec3& place, const Vec3& normal, PhotonSides sides) {
+  return EstimatePhotons(light, {.place = place, .normal = normal, .sides = sides});
+}
 
 }  // namespace engine
