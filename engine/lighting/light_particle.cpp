@@ -1,5 +1,7 @@
 #include "engine/lighting/light_particle.h"
 
+#include <limits>
+
 #include "engine/raytracing/hit_shading.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/secondary_rays.h"
@@ -16,6 +18,7 @@ void SendParticle(RayContextRec& ray, ParticleSource& source, const Point& from,
   source.sample.surfacePoint = from;
   source.sample.facet = facet;
   BeginRay(ray, source.sample, kGroupVisible | kGroupCastsShadows);
+  ray.length = std::numeric_limits<double>::max();  // it may come from far outside the scene
   TravelBefore(ray, source.sample);
   ray.direction = direction;
 }
@@ -38,13 +41,18 @@ void GoThrough(RayContextRec& ray, const Point& direction) {
   GoBack(ray, direction);
 }
 
-void GoBent(RayContextRec& ray) {
+bool GoBent(RayContextRec& ray) {
   const ShadingSampleRec& sample = ray.sample;
   const double before = sample.mediumIndex, after = IndexBehind(sample);
   const Point normal = PointFromVec3(sample.normal);
   Point direction = ray.direction;
-  if (before == after || Refract(direction, normal, before / after)) return GoThrough(ray, direction);
-  GoBack(ray, Mirrored(direction, normal));
+  const bool passes = before == after || Refract(direction, normal, before / after);
+  if (passes) {
+    GoThrough(ray, direction);
+  } else {
+    GoBack(ray, Mirrored(direction, normal));
+  }
+  return passes;
 }
 
 }  // namespace engine
