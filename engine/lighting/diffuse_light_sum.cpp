@@ -12,9 +12,8 @@
 
 namespace engine {
 
-static Color3 Desaturated(const Color3& color) {
-  const float most = HighestPart(color);
-  return Blend(color, {most, most, most}, indirectLight.desaturation);
+static Color3 ScatteredColor(const ShadingSampleRec& sample) {
+  return Desaturated(ReflectedColor(sample), indirectLight.desaturation);
 }
 
 static void Record(LightAccumulation* accumulation, const Color3& color) {
@@ -52,12 +51,12 @@ static void AddOwnLight(const ShadingSampleRec& sample, Color3& color) {
 }
 
 Color3 ScatteredShare(const ShadingSampleRec& sample) {
-  return Desaturated(ReflectedColor(sample)) * (indirectLight.scale * sample.opacity);
+  return ScatteredColor(sample) * (indirectLight.scale * sample.opacity);
 }
 
 void SumDiffuseLight(ShadingSampleRec& sample) {
   const MaterialRec& material = *sample.material;
-  const Color3 surface = Desaturated(ReflectedColor(sample));
+  const Color3 surface = ScatteredColor(sample);
   AskAllLights(sample);
 
   const Color3 shown = surface * sample.opacity;

@@ -33,6 +33,14 @@ double FalloffNormalised(const FalloffRec& falloff, double distance) {
                    : falloff.normalization;
 }
 
+double FalloffRelative(const FalloffRec& falloff, double distance) {
+  constexpr double kNearest = 0.1;
+  if (distance >= falloff.distance) return 1;
+  if (falloff.normalization > 0) return FalloffNormalised(falloff, distance) / falloff.normalization;
+  const double share = std::max(distance / falloff.distance, kNearest);
+  return FalloffCurve(falloff, share * falloff.distance) * share * share;
+}
+
 // The part of a half space that the light fills, seen from a distance. Small balls need their square alone:
 // 1 - distance / to the edge.
 static double ShareOfView(const LightRec& light, double distance) {

@@ -22,6 +22,9 @@ double FalloffCurve(const FalloffRec& falloff, double distance);
 // For lights with a surface, which looks smaller from farther away by itself: what the curve adds to that.
 double FalloffNormalised(const FalloffRec& falloff, double distance);
 
+// What the curve changes in front of the distance of full strength, for light that thins out by itself.
+double FalloffRelative(const FalloffRec& falloff, double distance);
+
 // The light's normalization, and its range: where it becomes too weak to be seen.
 void FalloffPrepareLight(LightRec& light);
 

@@ -41,13 +41,18 @@ void GoThrough(RayContextRec& ray, const Point& direction) {
   GoBack(ray, direction);
 }
 
-void GoBent(RayContextRec& ray) {
+bool GoBent(RayContextRec& ray) {
   const ShadingSampleRec& sample = ray.sample;
   const double before = sample.mediumIndex, after = IndexBehind(sample);
   const Point normal = PointFromVec3(sample.normal);
   Point direction = ray.direction;
-  if (before == after || Refract(direction, normal, before / after)) return GoThrough(ray, direction);
-  GoBack(ray, Mirrored(direction, normal));
+  const bool passes = before == after || Refract(direction, normal, before / after);
+  if (passes) {
+    GoThrough(ray, direction);
+  } else {
+    GoBack(ray, Mirrored(direction, normal));
+  }
+  return passes;
 }
 
 }  // namespace engine

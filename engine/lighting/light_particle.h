@@ -23,7 +23,7 @@ bool FindSurface(RayContextRec& ray);
 void GoBack(RayContextRec& ray, const Point& direction);
 void GoThrough(RayContextRec& ray, const Point& direction);
 
-// Into the next medium, by Snell's law. What that doesn't take is mirrored.
-void GoBent(RayContextRec& ray);
+// Into the next medium, by Snell's law. False when that doesn't take the light, which is mirrored then.
+bool GoBent(RayContextRec& ray);
 
 }  // namespace engine

@@ -42,6 +42,12 @@ inline Color3 Blend(const Color3& from, const Color3& to, float amount) {
   return from + (to - from) * amount;
 }
 
+// Towards the grey of the highest part.
+inline Color3 Desaturated(const Color3& color, float amount) {
+  const float most = HighestPart(color);
+  return Blend(color, {most, most, most}, amount);
+}
+
 inline float LimitFraction(float value) { return value > 0 ? std::min(value, 1.0f) : 0; }  // also no number
 
 // From 0 to 1, and level at both ends.

@@ -2,13 +2,9 @@
 
 #include <algorithm>
 
-namespace engine {
+#include "engine/lighting/area_lights/random_steps.h"
 
-static double RadicalInverse(uint64_t i) {
-  double inverse = 0;
-  for (double share = 0.5; i != 0; i >>= 1, share /= 2) inverse += i & 1 ? share : 0;
-  return inverse;
-}
+namespace engine {
 
 PlanePoint HammersleyPoint(int64_t i, int64_t count) {
   return {(double(i) + 0.5) / double(count) - 0.5, RadicalInverse(uint64_t(i)) - 0.5};

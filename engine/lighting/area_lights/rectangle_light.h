@@ -22,10 +22,9 @@ class RectangleView {
   // The node's share in the light and its direction. A node that does not reach that far has no light. The
   // weight is that for a surface that faces the node, and for white light.
   SeenPart See(const AreaLightNode& node, const Point& place) const;
+  double Lobe(const Point& direction) const;  // how strongly it shines there, or away from there
 
  private:
-  double Lobe(const Point& direction) const;
-
   const LightRec& light;
   const AreaLightShape& shape;
   Point axisX;  // of length 1

@@ -1,0 +1,56 @@
+#include "engine/lighting/photons/photon_directions.h"
+
+#include <cmath>
+
+#include "engine/runtime/vector_math.h"
+
+namespace engine {
+
+Point Axes::Turn(const Point& local) const {
+  return {local.x * x.x + local.y * y.x + local.z * z.x, local.x * x.y + local.y * y.y + local.z * z.y,
+          local.x * x.z + local.y * y.z + local.z * z.z};
+}
+
+Axes AxesOf(const Matrix4d& transform) {
+  const auto axis = [&](int row) {
+    Point direction{transform[row][0], transform[row][1], transform[row][2]};
+    return PointSetLength(direction, 1);
+  };
+  return {axis(0), axis(1), axis(2)};
+}
+
+Axes AxesUpright(const Point& z) {
+  constexpr double kUpright = 1e-9;
+  if (z.x * z.x + z.y * z.y < kUpright) {
+    const double side = std::copysign(1, z.z);
+    return {{side, 0, 0}, {0, side, 0}, {0, 0, side}};
+  }
+  const double share = 1 / (1 + z.z), across = -share * z.x * z.y;
+  return {{1 - share * z.x * z.x, across, -z.x}, {across, 1 - share * z.y * z.y, -z.y}, z};
+}
+
+Axes AxesAround(RandomSteps& random, Point normal) {
+  constexpr double kShortest = 1e-5;
+  Normalize3d(normal.x, normal.y, normal.z);
+  Point across;
+  do {
+    const double z = random.Offset(), y = random.Offset(), x = random.Offset();
+    PointCross(across, {x, y, z}, normal);
+  } while (PointLength(across) < kShortest);
+  PointSetLength(across, 1);
+  return {Cross(across, normal), across, normal};
+}
+
+Point DirectionInCone(double leastCosine, int64_t i, double turn) {
+  const double cosine = leastCosine + (1 - leastCosine) * RadicalInverse(uint64_t(i));
+  const double sine = std::sqrt(1 - cosine * cosine);
+  return {std::cos(turn) * sine, std::sin(turn) * sine, cosine};
+}
+
+Point ScatteredDirection(RandomSteps& random, const Vec3& normal) {
+  const Axes axes = AxesAround(random, PointFromVec3(normal));
+  const double square = random.Fraction();
+  return axes.Turn({0, std::sqrt(1 - square), std::sqrt(square)});
+}
+
+}  // namespace engine

@@ -1,0 +1,171 @@
+#include "engine/lighting/photons/photon_tracing.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "common/four_char_code.h"
+#include "engine/lighting/falloff_curve.h"
+#include "engine/lighting/light_gels.h"
+#include "engine/lighting/photons/photon_directions.h"
+#include "engine/raytracing/ray_tracer.h"
+#include "engine/raytracing/secondary_rays.h"
+#include "engine/runtime/color_math.h"
+#include "engine/runtime/error_state.h"
+#include "engine/runtime/vector_math.h"
+#include "engine/scene/light_answers.h"
+#include "engine/shading/illumination.h"
+
+namespace engine {
+
+constexpr float kFaintest = 1.0f / 255;
+
+static float Mean(const Color3& color) { return (color.red + color.green + color.blue) / 3; }
+
+// The gel of an area is in the colours of its nodes already.
+static bool HasGel(const LightRec& light) {
+  return light.gel && (!(light.flags3 & kLightArea) || light.flags3 & kLightGelPerReceiver);
+}
+
+namespace {
+
+// One photon on its way.
+class PhotonPath {
+ public:
+  PhotonPath(RayContextRec& ray, int32_t place, uint32_t seed, const Color3& power)
+      : ray(ray),
+        place(place),
+        settings(photonMap.lights[place]),
+        light(*settings.light),
+        random{seed},
+        power(power),
+        meetsGel(HasGel(light)) {}
+
+  // What becomes of it at the surface that it has come to. False when it ends there.
+  bool Meet() {
+    const ShadingSampleRec& sample = ray.sample;
+    if (sample.opacity == 0) {
+      GoThrough(ray, ray.direction);
+      return ++crossings < kMostCrossings;
+    }
+    if (meetsGel && !PassGel()) return false;
+    const float taken = sample.opacity * (1 - Mean(sample.transmission));
+    return taken < random.Fraction() ? Transmit() : Reflect();
+  }
+
+ private:
+  // Total reflection would keep it in clear glass for ever, and each one counts as many surfaces.
+  static constexpr int kMostCrossings = 1000, kCrossingsOfReflection = 20;
+
+  bool IsVisible() const { return HighestPart(power) >= kFaintest; }
+
+  // Seen from the first surface, whatever is behind that.
+  bool PassGel() {
+    meetsGel = false;
+    const Point& way = ray.direction;
+    Vec3FromPoint(AnswerOf(ray.sample, light).direction, {-way.x, -way.y, -way.z});
+    ShdwApplyGelColour(ShdwEvaluateLightGel(ray.sample, light), power);
+    return IsVisible();
+  }
+
+  bool Transmit() {
+    power *= ray.sample.transmission;
+    if (!(ray.sample.flags & kFeatureRefractsRays)) {
+      GoThrough(ray, ray.direction);
+    } else if (!GoBent(ray)) {
+      crossings += kCrossingsOfReflection;
+    }
+    return ++crossings < kMostCrossings;
+  }
+
+  bool Reflect() {
+    constexpr float kBlack = 0.001f;
+    const Color3 mirrored = ray.sample.material->reflectivity, scattered = ReflectedColor(ray.sample);
+    const float mirrors = Mean(mirrored), scatters = Mean(scattered);
+    if (!(mirrors + scatters >= kBlack)) return false;
+    if (mirrors / (mirrors + scatters) > random.Fraction()) {
+      power *= mirrored;
+      Leave(Mirrored(ray.direction, PointFromVec3(ray.sample.normal)));
+    } else if (!Scatter(scattered)) {
+      return false;
+    }
+    isDirect = false;
+    return ++bounces <= settings.mostBounces && IsVisible();
+  }
+
+  bool Scatter(const Color3& color) {
+    if (!(HighestPart(color) >= kFaintest)) return false;
+    if (!isDirect || settings.Has(kPhotonsAreDirect)) Land();
+    const float survival =
+        settings.Has(kPhotonsAskSurface) ? ray.sample.group->photonReflectance : settings.survival;
+    if (survival < random.Fraction()) return false;
+    Dim(Desaturated(color, 1 - std::max(light.photonSaturation, 0.0f)));
+    Leave(ScatteredDirection(random, ray.sample.normal));
+    return true;
+  }
+
+  // What the surface shines by itself goes with the photon.
+  void Dim(const Color3& color) {
+    if (!(ray.sample.flags & kFeatureAddedColor)) {
+      power *= color;
+      return;
+    }
+    const Color3& added = ray.sample.material->addedColor;
+    power = Min(power * (added + color), Max(power, added));
+  }
+
+  // Smooth and bumpy normals may send it into the surface.
+  void Leave(const Point& direction) {
+    const Point side = PointFromVec3(ray.sample.facetNormal);
+    GoBack(ray, PointDot(direction, side) < 0 ? Mirrored(direction, side) : direction);
+  }
+
+  // Close to the light they lie so densely that some stand for all.
+  float ShareThatStays() const {
+    constexpr double kGrazing = 0.0001, kLeast = 0.1, kNear = 0.25;
+    const double near = kNear * settings.referenceDistance;
+    if (!(ray.hit.distance < near)) return 1;
+    const double cosine = std::fabs(PointDot(ray.direction, PointFromVec3(ray.sample.baseNormal)));
+    return float(std::clamp(ray.hit.distance / std::max(cosine, kGrazing) / near, kLeast, 1.0));
+  }
+
+  void Land() {
+    const float share = ShareThatStays();
+    if (share < 1 && share <= random.Fraction()) return;
+    Color3 landed = power * (1 / share);
+    if (light.falloff) landed *= float(FalloffRelative(*light.falloff, ray.hit.distance));
+    if (!std::isfinite(landed.red + landed.green + landed.blue)) return;  // maps and shaders hold anything
+
+    Photon photon;
+    Vec3FromPoint(photon.place, ray.hit.point);
+    Vec3 way;
+    photon.path = PackDirection(Vec3FromPoint(way, ray.direction)) | uint32_t(place);
+    if (isDirect) photon.path |= Photon::kIsDirect;
+    photon.normal = PackDirection(ray.sample.baseNormal);
+    photon.power = PackPower(landed);
+    if (!photonMap.photons.Append(photon)) ReportOutOfMemory(FourCC("PHMP"), 1, sizeof photon);
+  }
+
+  RayContextRec& ray;
+  const int32_t place;
+  const LightPhotonSettings& settings;
+  const LightRec& light;
+  RandomSteps random;
+  Color3 power;
+  bool meetsGel;
+  bool isDirect = true;
+  int bounces = 0, crossings = 0;
+};
+
+}  // namespace
+
+PhotonTracing::PhotonTracing(int32_t light) : light(light), ray(*RaytPushContextClamped()) {}
+PhotonTracing::~PhotonTracing() { RaytPopContext(); }
+
+void PhotonTracing::PhmpTracePhoton(uint32_t seed, const Point& from, const Point& direction,
+                                    const Color3& power, FacetRec* facet) {
+  SendParticle(ray, source, from, direction, facet);
+  PhotonPath path(ray, light, seed, power);
+  while (CheckHostCallback() && FindSurface(ray) && path.Meet()) continue;
+}
+
+}  // namespace engine
