@@ -55,4 +55,12 @@ bool MakeRoom(GrowArray<Item>& array, int64_t count, const Item& item = {}) {
   return true;
 }
 
+// One more. The same without memory.
+template <class Item>
+bool AddTo(GrowArray<Item>& array, const Item& item) {
+  if (array.Append(item)) return true;
+  ReportOutOfMemory(FourCC("PHMP"), 1, uint64_t(array.count + 1) * sizeof(Item));
+  return false;
+}
+
 }  // namespace engine

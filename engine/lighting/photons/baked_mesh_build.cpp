@@ -132,9 +132,7 @@ class MeshBuilder {
           const uint32_t a = vertices[ofFacet[start]], b = vertices[ofFacet[end]];
           const double length =
               PointDistance(facet.vertex[ofFacet[start]]->InSpace(), facet.vertex[ofFacet[end]]->InSpace());
-          if (!edges.Append({std::min(a, b), std::max(a, b), {.length = length}})) {
-            return Fail(uint64_t(edges.count) * sizeof(SharedEdge));
-          }
+          if (!AddTo(edges, {std::min(a, b), std::max(a, b), {.length = length}})) return;
         }
       }
     });
@@ -175,7 +173,7 @@ class MeshBuilder {
   }
 
   void AddWord(uint32_t word) {
-    if (words.count == kMostWords || !words.Append(word)) Fail(uint64_t(words.count) * sizeof word);
+    words.count < kMostWords ? void(AddTo(words, word)) : Fail(kMostWords * sizeof word);
   }
 
   void AddTriangle(const FacetRec& facet, const uint32_t* vertices, const std::array<int, 3>& ofFacet) {

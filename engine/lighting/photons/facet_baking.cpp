@@ -1,7 +1,7 @@
 #include "engine/lighting/photons/facet_baking.h"
 
 #include <algorithm>
-#include <limits>
+#include <iterator>
 #include <utility>
 
 #include "engine/lighting/photons/baked_mesh_build.h"
@@ -156,15 +156,15 @@ class CloseCorners {
         for (const auto [start, end] : MeshSplit::kEdges) {
           const uint64_t a = ClcsVertexIndex(&group, corners[start]),
                          b = ClcsVertexIndex(&group, corners[end]);
-          if (!edges.Append(std::min(a, b) << 32 | std::max(a, b))) return MakeRoom(edges, edges.count + 1);
+          if (!AddTo(edges, std::min(a, b) << 32 | std::max(a, b))) return false;
         }
       }
       return true;
     });
     if (errors.AbortFlag || !MakeRoom(isAtBorder, group.vertices.count)) return false;
     std::sort(edges.begin(), edges.end());
-    for (const uint64_t *edge = edges.begin(), *next; edge < edges.end(); edge = next) {
-      next = std::upper_bound(edge, const_cast<const uint64_t*>(edges.end()), *edge);
+    for (const uint64_t *edge = edges.items, *const end = edges.end(), *next; edge != end; edge = next) {
+      next = std::upper_bound(edge, end, *edge);
       if (next - edge == 1) isAtBorder[int64_t(*edge >> 32)] = isAtBorder[int64_t(uint32_t(*edge))] = true;
     }
     edges.Free();

@@ -1,5 +1,6 @@
 #include "engine/lighting/photons/vertex_baking.h"
 
+#include <algorithm>
 #include <limits>
 
 #include "engine/lighting/photons/baking_normals.h"
@@ -16,16 +17,34 @@ static int64_t CountVertices(GroupRec& group) { return group.vertices.count; }
 
 // ---- From photons ----
 
-// Vertices keep light of one side only: that which the nearest facet shows to the camera.
+// Neighbours then pass the edge between them in opposite directions.
+static bool PolygonsRunAlike(GroupRec& group) {
+  GrowArray<uint64_t> edges;  // where it starts, and where it ends
+  ForEachRecord<const FacetRec>(group.facets, [&](const FacetRec& facet) {
+    const int count = facet.VertexCount();
+    for (int i = 0; count >= 3 && i < count; ++i) {
+      const uint64_t start = ClcsVertexIndex(&group, facet.vertex[i]),
+                     end = ClcsVertexIndex(&group, facet.vertex[(i + 1) % count]);
+      if (!AddTo(edges, start << 32 | end)) return false;
+    }
+    return true;
+  });
+  std::sort(edges.begin(), edges.end());
+  const bool runAlike = std::adjacent_find(edges.begin(), edges.end()) == edges.end();
+  edges.Free();
+  return runAlike;
+}
+
 static bool NearestIsFlipped(const GroupRec& group) {
   double least = std::numeric_limits<double>::max();
   bool isFlipped = false;
   ForEachRecord<const FacetRec>(group.facets, [&](const FacetRec& facet) {
     const int count = facet.VertexCount();
     if (count < 3) return true;
-    Point sum;
-    for (int i = 0; i < count; ++i) sum = PointAlong(sum, facet.vertex[i]->InSpace(), 1 / double(count));
-    const double distance = PointLength(sum);
+    Point middle;
+    for (int i = 0; i < count; ++i)
+      middle = PointAlong(middle, facet.vertex[i]->InSpace(), 1 / double(count));
+    const double distance = PointLength(middle);
     if (distance >= least) return true;
     least = distance;
     isFlipped = facet.flags & kFacetFlipped;
@@ -34,20 +53,22 @@ static bool NearestIsFlipped(const GroupRec& group) {
   return isFlipped;
 }
 
-// The sum over the facets of each vertex.
+// Sums them up at each vertex. Vertices keep light of one side only: the one on which the camera sees the
+// nearest facet. Where polygons run round as they like, each shows its own to the camera.
 static bool SumFacetNormals(GroupRec& group, GrowArray<Vec3>& sums) {
   if (!MakeRoom(sums, group.vertices.count)) return false;
-  const float side = NearestIsFlipped(group) ? -1 : 1;
+  const bool runAlike = PolygonsRunAlike(group), isInside = NearestIsFlipped(group);
   ForEachRecord<const FacetRec>(group.facets, [&](const FacetRec& facet) {
     const Vec3 normal = OuterNormal(facet);
-    const float sign = facet.VertexCount() < 3 ? 1 : side;
+    const bool isTurned = facet.VertexCount() >= 3 && (runAlike ? isInside : facet.flags & kFacetFlipped);
+    const float sign = isTurned ? -1 : 1;
     for (int i = 0; i < facet.VertexCount(); ++i) {
       Vec3& sum = sums[ClcsVertexIndex(&group, facet.vertex[i])];
       sum = {sum.x + sign * normal.x, sum.y + sign * normal.y, sum.z + sign * normal.z};
     }
     return true;
   });
-  return true;
+  return !errors.AbortFlag;
 }
 
 static Vec3 NormalOf(const GroupRec& group, const VertexRec& vertex, const Vec3& ofFacets) {

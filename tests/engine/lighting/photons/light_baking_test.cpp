@@ -1,6 +1,7 @@
 #include "engine/lighting/photons/light_baking.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <deque>
 #include <memory>
@@ -221,6 +222,29 @@ TEST(LightBaking, DividesEdgesByTheirLength) {
   EXPECT_EQ(PartsOfEdge(1000), 128);
 }
 
+// A file fits the scene as long as the mesh is the same from wherever the camera looks.
+TEST(LightBaking, DividesFacetsAlikeInEachView) {
+  const auto meshOf = [](double scale, double angle) {
+    BakingScene scene;
+    photonDisplay.leastDistance = float(scale);
+    GroupRec& group = scene.AddBakedGroup();
+    Corners corners;
+    for (const Point& corner : {Point{-5, -5, 0}, {5, -5, 0}, {5, 5, 0}, {-5, 5, 0}}) {
+      const Point turned = Turned(corner, angle);
+      corners.push_back({turned.x * scale, turned.y * scale, turned.z * scale});
+    }
+    scene.AddPolygon(group, corners);
+    scene.Bake(kOnFacets);
+    return std::vector<uint32_t>(group.bakedMesh->words.begin(), group.bakedMesh->words.end());
+  };
+  const std::vector<uint32_t> mesh = meshOf(1, 0);
+  EXPECT_GT(mesh.size(), 100u);
+  for (const double angle : {0.3, 1.0, 2.9}) {
+    for (const double scale : {1.0, 300.0, 1 / 300.0})
+      EXPECT_EQ(meshOf(scale, angle), mesh) << angle << ' ' << scale;
+  }
+}
+
 // Steep light shows each crack: both sides of an edge must end in the same colours.
 TEST(LightBaking, LeavesNoCracks) {
   BakingScene scene;
@@ -248,21 +272,28 @@ TEST(LightBaking, LeavesNoCracks) {
   }
 }
 
-// A box of six squares over eight vertices. Each side has light of its own, up to its edges.
-TEST(LightBaking, LightEndsAtHardEdges) {
-  BakingScene scene;
-  GroupRec& group = scene.AddBakedGroup();
+// Six squares over eight vertices.
+std::vector<FacetRec*> AddBox(BakingScene& scene, GroupRec& group, bool runAlike) {
   VertexRec* corners[8];
   for (int i = 0; i < 8; ++i) {
-    corners[i] =
-        scene.AddVertex(group, Turned({i & 1 ? 2.0 : -2.0, i & 2 ? 2.0 : -2.0, i & 4 ? 2.0 : -2.0}, 1));
+    const Point corner{i & 1 ? 2.0 : -2.0, i & 2 ? 2.0 : -2.0, i & 4 ? 2.0 : -2.0};
+    const Point tilted = Turned(corner, 0.6);
+    corners[i] = scene.AddVertex(group, tilted);
   }
-  const int sides[6][4] = {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4},
-                           {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}};
+  constexpr std::array<int, 4> kSides[] = {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4},
+                                           {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}};
   std::vector<FacetRec*> facets;
-  for (const auto& [a, b, c, d] : sides) {
+  for (auto [a, b, c, d] : kSides) {
+    if (!runAlike && facets.size() % 2) std::swap(b, d);
     facets.push_back(&scene.AddFacet(group, {corners[a], corners[b], corners[c], corners[d]}));
   }
+  return facets;
+}
+
+// Each side has light of its own, up to its edges.
+TEST(LightBaking, LightEndsAtHardEdges) {
+  BakingScene scene;
+  const std::vector<FacetRec*> facets = AddBox(scene, scene.AddBakedGroup(), true);
   const auto lightOf = [](const Vec3& n) { return Color3{1 + n.x / 2, 1 + n.y / 2, 1 + n.z / 2}; };
   scene.Bake(kOnFacets, 1, [&](const Vec3&, const Vec3& normal, PhotonSides) {
     return PhotonEstimate{lightOf(normal), lightOf({-normal.x, -normal.y, -normal.z})};
@@ -317,6 +348,29 @@ TEST(LightBaking, VerticesKeepTheSideThatShows) {
         ExpectSame(LightAt(facet, point), EvenLight(FloatsOf(point), {0, 0, -1}) * 1.5f, 3 * kStep);
       }
     }
+  }
+}
+
+// The corners of a box look to the side that shows of each facet, whichever way these run round.
+TEST(LightBaking, VerticesOfABoxLookOutwards) {
+  for (const bool runAlike : {false, true}) {
+    BakingScene scene;
+    const std::vector<FacetRec*> facets = AddBox(scene, scene.AddBakedGroup(), runAlike);
+    scene.Bake(kAtVertices, 1, [](const Vec3&, const Vec3& normal, PhotonSides) {
+      return PhotonEstimate{{1 + normal.x, 1 + normal.y, 1 + normal.z}, {}};
+    });
+    int seen = 0;
+    for (FacetRec* facet : facets) {
+      const Vec3 shown = FloatsOf({facet->plane[0], facet->plane[1], facet->plane[2]});
+      const Vec3 corner = FloatsOf(facet->vertex[0]->InSpace());
+      if (Vec3Dot(shown, {corner.x, corner.y, corner.z - float(kDistance)}) < 0) continue;  // it is behind
+      ++seen;
+      for (int i = 0; i < 4; ++i) {
+        const auto [x, y, z] = LightAt(*facet, facet->vertex[i]->InSpace());
+        EXPECT_NEAR(Vec3Dot({x - 1, y - 1, z - 1}, shown), std::sqrt(1 / 3.0), 0.01);
+      }
+    }
+    EXPECT_EQ(seen, 3);
   }
 }
 
