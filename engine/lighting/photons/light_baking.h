@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/lighting/photons/baked_light.h"
 #include "engine/lighting/photons/photon_map.h"
 #include "engine/scene/shading_sample.h"
 
@@ -8,6 +9,9 @@ namespace engine {
 
 // Asks the photons, which are those of this light alone. Its file, if it has one, gets a copy.
 void PhmpBakeLight(int32_t light);
+
+// The same for light that comes from elsewhere. The file, if any, is written on from where it is.
+void BakeLightField(const LightPhotonSettings& settings, const LightField& field, FileSpec* file);
 
 // The same light from its file, which stands behind the head. False, with nothing changed, when it doesn't
 // fit the groups of the frame.

@@ -1,0 +1,144 @@
+#include "engine/lighting/photons/vertex_baking.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "engine/lighting/photons/baking_normals.h"
+#include "engine/runtime/buffered_file.h"
+#include "engine/runtime/color_math.h"
+#include "engine/runtime/vector_math.h"
+#include "engine/scene/packed_color.h"
+#include "engine/scene/record_stores.h"
+#include "engine/shading/surface_values.h"
+
+namespace engine {
+
+static int64_t CountVertices(GroupRec& group) { return group.vertices.count; }
+
+// ---- From photons ----
+
+// Neighbours then pass the edge between them in opposite directions.
+static bool PolygonsRunAlike(GroupRec& group) {
+  GrowArray<uint64_t> edges;  // where it starts, and where it ends
+  ForEachRecord<const FacetRec>(group.facets, [&](const FacetRec& facet) {
+    const int count = facet.VertexCount();
+    for (int i = 0; count >= 3 && i < count; ++i) {
+      const uint64_t start = ClcsVertexIndex(&group, facet.vertex[i]),
+                     end = ClcsVertexIndex(&group, facet.vertex[(i + 1) % count]);
+      if (!AddTo(edges, start << 32 | end)) return false;
+    }
+    return true;
+  });
+  std::sort(edges.begin(), edges.end());
+  const bool runAlike = std::adjacent_find(edges.begin(), edges.end()) == edges.end();
+  edges.Free();
+  return runAlike;
+}
+
+static bool NearestIsFlipped(const GroupRec& group) {
+  double least = std::numeric_limits<double>::max();
+  bool isFlipped = false;
+  ForEachRecord<const FacetRec>(group.facets, [&](const FacetRec& facet) {
+    const int count = facet.VertexCount();
+    if (count < 3) return true;
+    Point middle;
+    for (int i = 0; i < count; ++i)
+      middle = PointAlong(middle, facet.vertex[i]->InSpace(), 1 / double(count));
+    const double distance = PointLength(middle);
+    if (distance >= least) return true;
+    least = distance;
+    isFlipped = facet.flags & kFacetFlipped;
+    return true;
+  });
+  return isFlipped;
+}
+
+// Sums them up at each vertex. Vertices keep light of one side only: the one on which the camera sees the
+// nearest facet. Where polygons run round as they like, each shows its own to the camera.
+static bool SumFacetNormals(GroupRec& group, GrowArray<Vec3>& sums) {
+  if (!MakeRoom(sums, group.vertices.count)) return false;
+  const bool runAlike = PolygonsRunAlike(group), isInside = NearestIsFlipped(group);
+  ForEachRecord<const FacetRec>(group.facets, [&](const FacetRec& facet) {
+    const Vec3 normal = OuterNormal(facet);
+    const bool isTurned = facet.VertexCount() >= 3 && (runAlike ? isInside : facet.flags & kFacetFlipped);
+    const float sign = isTurned ? -1 : 1;
+    for (int i = 0; i < facet.VertexCount(); ++i) {
+      Vec3& sum = sums[ClcsVertexIndex(&group, facet.vertex[i])];
+      sum = {sum.x + sign * normal.x, sum.y + sign * normal.y, sum.z + sign * normal.z};
+    }
+    return true;
+  });
+  return !errors.AbortFlag;
+}
+
+static Vec3 NormalOf(const GroupRec& group, const VertexRec& vertex, const Vec3& ofFacets) {
+  const bool hasNormal = group.flags & kGroupHasNormals;
+  Vec3 normal = TurnedNormal(hasNormal ? vertex.At<Vec3>(group.normalPlace) : Vec3(), ofFacets);
+  return Vec3Normalize(normal, 1e-6f) ? normal : Vec3{0, 0, -1};
+}
+
+static void BakeAtVertices(BakedLight& light, const LightField& field) {
+  GroupRec& group = *light.group;
+  GrowArray<Vec3> normals;
+  if (!MakeRoom(light.colors, group.vertices.count) || !SumFacetNormals(group, normals)) return;
+  int64_t next = 0;
+  ForEachRecord<const VertexRec>(group.vertices, [&](const VertexRec& vertex) {
+    Vec3 place;
+    Vec3FromPoint(place, vertex.InSpace());
+    const Vec3 normal = NormalOf(group, vertex, normals[next]);
+    light.colors[next++] = Packed(field(place, normal, PhotonSides::front).front);
+    return !errors.AbortFlag;
+  });
+  normals.Free();
+}
+
+// ---- Files ----
+
+static void WriteColors(const BakedLight& light, FileSpec* file) {
+  const uint64_t size = uint64_t(light.colors.count) * sizeof(ColorARGB);
+  BfioWriteLong(file, FourCC("VERT"));
+  BfioWriteLong(file, uint32_t(size));
+  BfioWriteBytes(file, light.colors.items, size);
+}
+
+static bool ReadColors(BakedLight& light, FileSpec* file) {
+  const uint32_t count = light.group->vertices.count;
+  const uint64_t size = uint64_t(count) * sizeof(ColorARGB);
+  if (BfioReadLong(file) != FourCC("VERT") || BfioReadLong(file) != size) return false;
+  if (int64_t(size) > BfioGetLength(file) - BfioTell(file) || !light.colors.Reserve(count)) return false;
+  light.colors.count = count;
+  BfioReadBytes(file, light.colors.items, size);
+  return true;
+}
+
+// ---- At the vertices ----
+
+static void KeepAtVertices(BakedLight& light, float intensity) {
+  const ColorARGB* color = light.colors.items;
+  const int32_t place = light.group->vertexLightPlace;
+  ForEachRecord<VertexRec>(light.group->vertices, [&](VertexRec& vertex) {
+    AddBakedColor(vertex.At<ColorARGB>(place), *color++, intensity);
+    return true;
+  });
+}
+
+const BakingTarget kVertexBaking = {.bakingTitle = "Baking map in vertices",
+                                    .loadingTitle = "Loading baked vertices",
+                                    .place = &GroupRec::vertexLightPlace,
+                                    .prepare = CountVertices,
+                                    .bake = BakeAtVertices,
+                                    .write = WriteColors,
+                                    .read = ReadColors,
+                                    .keep = KeepAtVertices};
+
+Color3 VertexLightAt(const FacetRec& facet, const PlaceOnFacet& place) {
+  Color3 sum;
+  for (int i = 0; i < 3; ++i) {
+    const VertexRec& vertex = *facet.vertex[place.corners[i]];
+    const auto& color = vertex.At<ColorARGB>(facet.group->vertexLightPlace);
+    sum += UnpackColorExp(&color.alpha) * float(place.weights[i]);
+  }
+  return sum;
+}
+
+}  // namespace engine
