@@ -1,0 +1,96 @@
+#include "common/byte_order.h"
+#include "tests/engine/control/picture_of.h"
+
+// A white wall under a lamp that sends photons.
+namespace {
+
+class PhotonPicture : public PictureOf {
+ protected:
+  static constexpr double kWall = 8;      // its distance from the viewer
+  static constexpr float kReference = 3;  // where the lamp has its full strength
+  static constexpr float kStrength = 0.8f;
+  static constexpr size_t kHead = 172, kPhoton = 24;  // bytes of a photon file
+
+  PhotonPicture() {
+    frame.settings.quality = kRayTraced;
+    Add(Square(30, kWall, kWhite), Surface{.specular = {}});
+    frame.lights = {{.kind = Light::point,
+                     .intensity = kStrength,
+                     .photons = Photons{.thousands = 400,
+                                        .referenceDistance = kReference,
+                                        .mostBounces = 1,
+                                        .replaceDirectLight = true}}};
+    PutLamp(kReference);
+  }
+
+  Photons& Settings() { return *frame.lights[0].photons; }
+
+  // Places look for about a thousand photons.
+  void PutLamp(double distance) {
+    frame.lights[0].placement = At({0, 0, kWall - distance});
+    Settings().directRadius = Settings().otherRadius = float(0.1 * distance);
+  }
+
+  double Brightness() {
+    const Picture picture = Render();
+    double sum = 0;
+    for (int row = 15; row <= 17; ++row) {
+      for (int column = 15; column <= 17; ++column) sum += picture.At(column, row).green;
+    }
+    return sum / 9 / 255;
+  }
+};
+
+TEST_F(PhotonPicture, IsAsBrightAsTheLampMakesIt) {
+  for (const double distance : {1, 2}) {
+    PutLamp(distance * kReference);
+    const double expected = kStrength / (distance * distance);
+    EXPECT_NEAR(Brightness(), expected, 0.05 * expected);
+  }
+}
+
+TEST_F(PhotonPicture, TakesPhotonsFromTheFileOfAnEarlierFrame) {
+  Settings().file = "lamp.phm";
+  const Picture sent = Render();
+  const std::string file = folder.Read("lamp.phm");
+  ASSERT_GT(file.size(), kHead + 100'000 * kPhoton);
+  ASSERT_EQ((file.size() - kHead) % kPhoton, 0);
+  for (size_t place = kHead; place < file.size(); place += kPhoton) {
+    ASSERT_NEAR(LoadBigEndian<float>(&file[place + 8]), kWall, 1e-4);
+  }
+
+  const Picture kept = Render();
+  for (size_t i = 0; i < sent.pixels.size(); ++i) {
+    ASSERT_NEAR(kept.pixels[i].green, sent.pixels[i].green, 2) << i;
+  }
+  EXPECT_TRUE(folder.Read("lamp.phm") == file);
+
+  // Without its photons the same file leaves the wall dark.
+  std::string empty = file.substr(0, kHead);
+  StoreBigEndian(&empty[kHead - 4], uint32_t{0});
+  folder.Write("lamp.phm", empty);
+  EXPECT_EQ(MiddleGrey(), 0);
+
+  frame.lights[0].placement->origin.x = 0.01;
+  EXPECT_NEAR(Brightness(), kStrength, 0.05);
+  EXPECT_GT(folder.Read("lamp.phm").size(), file.size() / 2);
+}
+
+TEST_F(PhotonPicture, IsDarkUnderALampWithoutPhotons) {
+  const Photons usual = Settings();
+  Photons none = usual, noDistance = usual, noWindow = usual;
+  none.thousands = 0;
+  noDistance.referenceDistance = 0;
+  noWindow.window = Photons::Window{.angle = 40, .width = 0, .height = 0};
+  for (const Photons& photons : {none, noDistance, noWindow}) {
+    Settings() = photons;
+    Settings().file = "dark.phm";
+    EXPECT_EQ(MiddleGrey(), 0);
+    EXPECT_EQ(folder.Read("dark.phm").size(), kHead);
+  }
+  Settings() = usual;
+  frame.lights[0].intensity = 0;
+  EXPECT_EQ(MiddleGrey(), 0);
+}
+
+}  // namespace
