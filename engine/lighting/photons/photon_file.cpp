@@ -121,7 +121,7 @@ void PhmpStoreLightPhotons(int32_t light, int64_t first) {
   PhmpCreateFile(light);
   BfioWriteLong(file, kPhotons);
   BfioWriteLong(file, uint32_t(count));
-  ForEachPhoton("Storing photons", &photonMap.photons[first], count, [&](Photon photon) {
+  ForEachPhoton("Storing photons", photonMap.photons.begin() + first, count, [&](Photon photon) {
     MovePhoton(photon, frame.camera.inverseWorld, rotation);
     SwapNumbers(&photon, kNumbersInPhoton, sizeof(uint32_t));
     BfioWriteBytes(file, &photon, sizeof photon);
