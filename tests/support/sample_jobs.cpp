@@ -114,6 +114,30 @@ scene_writer::Frame IndirectLightFrame() {
   return frame;
 }
 
+scene_writer::Frame PhotonFrame() {
+  using namespace scene_writer;
+  const Photons kept = {.thousands = 0.3f, .replaceDirectLight = true, .file = "kept.phm"};
+  Frame frame;
+  frame.settings.width = frame.settings.height = 8;
+  frame.settings.quality = kRayTraced | kTransparency;
+  frame.camera.projection.scale = frame.camera.motionProjection.scale = 8;
+  frame.lights = {{.kind = Light::point, .photons = kept, .caustics = Caustics{.strength = 5}},
+                  {.kind = Light::point, .photons = kept, .bakedMesh = BakedMesh{.leastDistance = 1}},
+                  {.kind = Light::point, .area = AreaLight{.samples = 3}, .photons = kept}};
+  frame.lights[1].photons->baking = Photons::onFacets;
+  frame.lights[1].photons->file = "facets.phm";
+  frame.lights[2].photons->baking = Photons::atVertices;
+  frame.lights[2].photons->file = "vertices.phm";
+  const Surface glass = {.opacity = 128,
+                         .reflectivity = {99, 99, 99},
+                         .tracesReflections = true,
+                         .tracesRefractions = true,
+                         .causticsThrough = CausticSource(),
+                         .mirroredCaustics = CausticSource()};
+  frame.groups = {{.geometry = "cube.geo", .box = {{-1, -1, 4}, {1, 1, 6}}, .surface = glass}};
+  return frame;
+}
+
 scene_writer::Frame ShapedFrame() {
   using namespace scene_writer;
   const std::string plugins = TEST_PLUGINS;
@@ -154,6 +178,7 @@ std::string SceneJob() { return JobOf(SceneFrame(), "scene"); }
 std::string MapJob() { return JobOf(MapFrame(), "maps"); }
 std::string SkyJob() { return JobOf(SkyFrame(), "sky"); }
 std::string IndirectLightJob() { return JobOf(IndirectLightFrame(), "indirect"); }
+std::string PhotonJob() { return JobOf(PhotonFrame(), "photons"); }
 std::string ShapedJob() { return JobOf(ShapedFrame(), "shaped"); }
 
 std::string MapPicture() {

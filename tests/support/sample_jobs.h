@@ -30,6 +30,10 @@ std::string SkyJob();
 scene_writer::Frame IndirectLightFrame();
 std::string IndirectLightJob();
 
+// The cube as glass that throws caustics, under lamps that send photons, bake them and keep them in files.
+scene_writer::Frame PhotonFrame();
+std::string PhotonJob();
+
 // The cube deformed, displaced, shaded by a plug-in and outlined, beside one that a plug-in moves.
 scene_writer::Frame ShapedFrame();
 std::string ShapedJob();

@@ -49,12 +49,20 @@ class PhotonPath {
     }
     if (meetsGel && !PassGel()) return false;
     const float taken = sample.opacity * (1 - Mean(sample.transmission));
-    return taken < random.Fraction() ? Transmit() : Reflect();
+    return Takes(taken) ? Reflect() : Transmit();
   }
 
  private:
   // Total reflection would keep it in clear glass for ever, and each one counts as many surfaces.
   static constexpr int kMostCrossings = 1000, kCrossingsOfReflection = 20;
+
+  // Where light would go two ways the photon goes one, and stands for those that went the other.
+  bool Takes(float share) {
+    constexpr float kRarest = 0.1f;  // or else a few photons would be very bright
+    const bool takes = share > random.Fraction();
+    power *= 1 / std::max(takes ? share : 1 - share, kRarest);
+    return takes;
+  }
 
   bool IsVisible() const { return HighestPart(power) >= kFaintest; }
 
@@ -79,10 +87,12 @@ class PhotonPath {
 
   bool Reflect() {
     constexpr float kBlack = 0.001f;
-    const Color3 mirrored = ray.sample.material->reflectivity, scattered = ReflectedColor(ray.sample);
+    const float opacity = ray.sample.opacity;
+    const Color3 mirrored = ray.sample.material->reflectivity * opacity,
+                 scattered = ReflectedColor(ray.sample) * opacity;
     const float mirrors = Mean(mirrored), scatters = Mean(scattered);
     if (!(mirrors + scatters >= kBlack)) return false;
-    if (mirrors / (mirrors + scatters) > random.Fraction()) {
+    if (Takes(mirrors / (mirrors + scatters))) {
       power *= mirrored;
       Leave(Mirrored(ray.direction, PointFromVec3(ray.sample.normal)));
     } else if (!Scatter(scattered)) {

@@ -124,6 +124,15 @@ TEST_F(DamagedFiles, OfIndirectLight) {
   RunDamaged(job, job.find("cgil"));
 }
 
+// From the settings of the first lamp's photons on. Their files stay good for some of the damage.
+TEST_F(DamagedFiles, OfPhotons) {
+  scratch.Write("cube.geo", test_support::CubeGeometry());
+  const std::string job = test_support::PhotonJob();
+  const EngineRun run = test_support::RunEngine(scratch, job);
+  ASSERT_EQ(run.error, "") << run.message;
+  RunDamaged(job, job.find("PHMP"));
+}
+
 TEST_F(DamagedFiles, OfShapesAndPlugins) {
   scratch.Write("cube.geo", test_support::CubeGeometry());
   scratch.Write("picture.tga", test_support::MapPicture());

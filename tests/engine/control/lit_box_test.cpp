@@ -53,8 +53,7 @@ class LitBox : public PictureOf {
 };
 
 // With one reflection between the lamp and what is seen.
-TEST_F(LitBox, ShowsWhatAPathTracerFinds) {
-  constexpr double kError = 7;
+static void ExpectWhatAPathTracerFinds(const Picture& picture, double error) {
   const struct {
     int column, row;
     double red, green, blue;
@@ -65,13 +64,31 @@ TEST_F(LitBox, ShowsWhatAPathTracerFinds) {
       {40, 60, 46.9, 50.6, 44.5},  {60, 78, 14.3, 12.8, 12.6},    {30, 88, 102.5, 95.4, 93.2},
       {47, 88, 104.5, 99.2, 98.4}, {28, 60, 38.3, 12.5, 12.4},    {73, 72, 9.8, 28.4, 9.6},
   };
-  Build(1, {});
-  const Picture picture = Render();
   for (const auto& [column, row, red, green, blue] : kFound) {
     const ColorARGB color = picture.At(column, row);
-    const double error =
-        std::max({std::abs(color.red - red), std::abs(color.green - green), std::abs(color.blue - blue)});
-    EXPECT_LT(error, kError) << column << ", " << row;
+    EXPECT_NEAR(color.red, red, error) << column << ", " << row;
+    EXPECT_NEAR(color.green, green, error) << column << ", " << row;
+    EXPECT_NEAR(color.blue, blue, error) << column << ", " << row;
+  }
+}
+
+TEST_F(LitBox, ShowsWhatAPathTracerFinds) {
+  Build(1, {});
+  ExpectWhatAPathTracerFinds(Render(), 7);
+}
+
+TEST_F(LitBox, ShowsTheSameByPhotons) {
+  frame.globalIllumination.reset();
+  Build(1, {});
+  frame.lights[0].photons = Photons{.thousands = 400,
+                                    .referenceDistance = 0.5f,
+                                    .mostBounces = 1,
+                                    .survival = 1.f,
+                                    .directRadius = 0.06f,
+                                    .otherRadius = 0.1f};
+  for (const auto& [replaceDirectLight, error] : {std::pair{false, 8}, {true, 14}}) {
+    frame.lights[0].photons->replaceDirectLight = replaceDirectLight;
+    ExpectWhatAPathTracerFinds(Render(), error);
   }
 }
 

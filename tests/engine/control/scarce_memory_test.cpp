@@ -106,6 +106,7 @@ TEST_F(ScarceMemory, ForCaustics) {
   Try(frame);
 }
 
+TEST_F(ScarceMemory, ForPhotons) { Try(test_support::PhotonFrame()); }
 TEST_F(ScarceMemory, ForMaps) { Try(test_support::MapFrame()); }
 TEST_F(ScarceMemory, ForSkies) { Try(test_support::SkyFrame()); }
 TEST_F(ScarceMemory, ForShapesAndPlugins) { Try(test_support::ShapedFrame()); }
