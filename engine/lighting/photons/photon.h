@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 
 #include "engine/runtime/math_types.h"
@@ -24,6 +25,17 @@ static_assert(sizeof(Photon) == 24);
 uint32_t PackDirection(const Vec3& direction);  // in the upper half
 Vec3 UnpackDirection(uint32_t packed);
 uint32_t PackPower(const Color3& power);
-Color3 UnpackPower(uint32_t packed);
+
+// Mantissas' units by the exponent. 0 stands for darkness.
+struct PowerUnits {
+  std::array<float, 256> of{};
+  PowerUnits();
+};
+extern const PowerUnits powerUnits;
+
+inline Color3 UnpackPower(uint32_t packed) {
+  const float unit = powerUnits.of[packed & 255];
+  return {float(packed >> 24) * unit, float(packed >> 16 & 255) * unit, float(packed >> 8 & 255) * unit};
+}
 
 }  // namespace engine

@@ -3,6 +3,7 @@
 #include <optional>
 #include <span>
 
+#include "engine/lighting/photons/photon_columns.h"
 #include "engine/lighting/photons/photon_map.h"
 #include "engine/runtime/math_types.h"
 
@@ -49,6 +50,7 @@ struct PhotonSearch {
     std::span<const Photon> direct, others;  // a tree each
   };
   GrowArray<Light> lights;       // in the order of the photon lights
+  PhotonColumns columns;         // of all photons
   GrowArray<FoundPhoton> found;  // room for one question
 };
 inline PhotonSearch photonSearch;
