@@ -7,6 +7,7 @@
 
 #include "engine/lighting/area_lights/light_image.h"
 #include "engine/lighting/photons/photon_density.h"
+#include "engine/lighting/photons/photon_memory.h"
 #include "engine/lighting/photons/photon_tree.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/error_state.h"
@@ -72,7 +73,7 @@ static void BuildTrees(std::span<Photon> photons, uint32_t firstPath, uint32_t p
 }
 
 // Also the ranges of all lights that have photons, and the room for what they find.
-static bool MakeRoom() {
+static bool MakeRoomForSearch() {
   int64_t mostFound = 0;
   for (int64_t i = 0; i < photonMap.lights.count; ++i) {
     PhotonSearch::Light& light = photonSearch.lights[i];
@@ -98,9 +99,9 @@ void PhmpBalanceKdTree() {
     ProgressMeterBegin(progress, "Balancing kd-tree", "Percent", uint64_t(photons.count), 100);
     BuildTrees({photons.items, size_t(photons.count)}, 0, uint32_t(lightCount) * 2, progress);
     EndProgress();
-    hasRoom = MakeRoom() && photonSearch.columns.Fill({photons.items, size_t(photons.count)});
+    hasRoom = MakeRoomForSearch() && photonSearch.columns.Fill({photons.items, size_t(photons.count)});
   }
-  if (!hasRoom) ReportOutOfMemory(FourCC("PHMP"), 1, 0);
+  if (!hasRoom) ReportNoMemoryForPhotons(0);
 }
 
 // ---- One range around a place ----
@@ -249,10 +250,8 @@ static PhotonEstimate SumOf(const PhotonGathering& gathering, const PhotonFilter
     front += power * (found.weight > 0 ? weight : 0);
     back += power * (found.weight > 0 ? 0 : weight);
     if (!query.shadingNormal) continue;
-    const Vec3 direction = UnpackDirection(found.photon->path);
     const float towards = found.weight > 0 ? -weight : weight;  // seen from the front in either case
-    toLight = {toLight.x + direction.x * towards, toLight.y + direction.y * towards,
-               toLight.z + direction.z * towards};
+    toLight = Vec3Along(toLight, UnpackDirection(found.photon->path), towards);
     weights += weight;
   }
   const float share = query.shadingNormal ? TurnedShare(query, toLight, weights) : 1;
