@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 
+#include "engine/runtime/four_floats.h"
 #include "engine/runtime/math_types.h"
 
 namespace engine {
@@ -33,9 +34,13 @@ struct PowerUnits {
 };
 extern const PowerUnits powerUnits;
 
-inline Color3 UnpackPower(uint32_t packed) {
-  const float unit = powerUnits.of[packed & 255];
-  return {float(packed >> 24) * unit, float(packed >> 16 & 255) * unit, float(packed >> 8 & 255) * unit};
+// The channels stand in the lanes as in the word, red in the last one. The first one has no meaning.
+inline Floats PowerLanes(uint32_t packed) {
+  const __m128i zero = _mm_setzero_si128(), bytes = _mm_cvtsi32_si128(int(packed));
+  const __m128i numbers = _mm_unpacklo_epi16(_mm_unpacklo_epi8(bytes, zero), zero);
+  return _mm_cvtepi32_ps(numbers) * powerUnits.of[packed & 255];
 }
+inline Color3 ColorOfLanes(const Floats& lanes) { return {lanes[3], lanes[2], lanes[1]}; }
+inline Color3 UnpackPower(uint32_t packed) { return ColorOfLanes(PowerLanes(packed)); }
 
 }  // namespace engine

@@ -230,13 +230,6 @@ static float TurnedShare(const PhotonQuery& query, const Vec3& sum, float weight
   return float(std::clamp<double>(agreement * now / before + 1 - agreement, 0, kMost));
 }
 
-// Red, green and blue in the upper lanes, from the last one down.
-static Floats PowerOf(const Photon& photon) {
-  const __m128i zero = _mm_setzero_si128(), bytes = _mm_cvtsi32_si128(int(photon.power));
-  const __m128i numbers = _mm_unpacklo_epi16(_mm_unpacklo_epi8(bytes, zero), zero);
-  return _mm_cvtepi32_ps(numbers) * powerUnits.of[photon.power & 255];
-}
-
 static PhotonEstimate SumOf(const PhotonGathering& gathering, const PhotonFilter& filter,
                             const PhotonQuery& query) {
   Floats front = {}, back = {};
@@ -246,7 +239,7 @@ static PhotonEstimate SumOf(const PhotonGathering& gathering, const PhotonFilter
     // A cone, whose mean is 1.
     const float cone = std::max(0.0f, 1 - found.squaredDistance / filter.squaredRadius);
     const float weight = std::fabs(found.weight) * 2 * cone;
-    const Floats power = PowerOf(*found.photon);
+    const Floats power = PowerLanes(found.photon->power);
     front += power * (found.weight > 0 ? weight : 0);
     back += power * (found.weight > 0 ? 0 : weight);
     if (!query.shadingNormal) continue;
@@ -255,8 +248,7 @@ static PhotonEstimate SumOf(const PhotonGathering& gathering, const PhotonFilter
     weights += weight;
   }
   const float share = query.shadingNormal ? TurnedShare(query, toLight, weights) : 1;
-  const auto colorOf = [=](const Floats& sum) { return Color3{sum[3], sum[2], sum[1]} * share; };
-  return {colorOf(front), colorOf(back)};
+  return {ColorOfLanes(front) * share, ColorOfLanes(back) * share};
 }
 
 // Rays that end close to where they began look farther around, since so little of the surface tells much.
