@@ -9,7 +9,6 @@
 #include "engine/lighting/photons/photon_density.h"
 #include "engine/lighting/photons/photon_memory.h"
 #include "engine/lighting/photons/photon_tree.h"
-#include "engine/runtime/color_math.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/progress.h"
 #include "engine/runtime/vector_math.h"
@@ -248,7 +247,7 @@ static PhotonEstimate SumOf(const PhotonGathering& gathering, const PhotonFilter
     weights += weight;
   }
   const float share = query.shadingNormal ? TurnedShare(query, toLight, weights) : 1;
-  return {ColorOfLanes(front) * share, ColorOfLanes(back) * share};
+  return PhotonEstimate{ColorOfLanes(front), ColorOfLanes(back)} * share;
 }
 
 // Rays that end close to where they began look farther around, since so little of the surface tells much.
@@ -267,10 +266,7 @@ static PhotonEstimate EstimateRange(const Range& ofLight, const PhotonQuery& que
   (gathering.Search(trees), ...);
   if (gathering.Found().size() < 2) return {};
   const PhotonFilter filter = FilterOf(gathering, range.radius);
-  PhotonEstimate estimate = SumOf(gathering, filter, query);
-  estimate.front *= 1 / (range.count * filter.share);
-  estimate.back *= 1 / (range.count * filter.share);
-  return estimate;
+  return SumOf(gathering, filter, query) * (1 / (range.count * filter.share));
 }
 
 // ---- A light ----
@@ -285,11 +281,8 @@ static PhotonEstimate EstimatePowers(const LightPhotonSettings& settings, const 
   if (!(ofDirectPhotons.radius < ofOtherPhotons.radius)) {
     return EstimateRange(ofDirectPhotons, query, light.direct, light.others);
   }
-  PhotonEstimate sum = EstimateRange(ofDirectPhotons, query, light.direct);
-  const PhotonEstimate others = EstimateRange(ofOtherPhotons, query, light.others);
-  sum.front += others.front;
-  sum.back += others.back;
-  return sum;
+  return EstimateRange(ofDirectPhotons, query, light.direct) +
+         EstimateRange(ofOtherPhotons, query, light.others);
 }
 
 PhotonEstimate EstimatePhotons(int32_t light, const PhotonQuery& query) {

@@ -5,7 +5,7 @@
 
 #include "engine/lighting/photons/photon_columns.h"
 #include "engine/lighting/photons/photon_map.h"
-#include "engine/runtime/math_types.h"
+#include "engine/runtime/color_math.h"
 
 // How much light arrives at a place, told from the photons around it.
 namespace engine {
@@ -15,6 +15,11 @@ void PhmpBalanceKdTree();
 
 struct PhotonEstimate {
   Color3 front, back;
+
+  PhotonEstimate operator+(const PhotonEstimate& other) const {
+    return {front + other.front, back + other.back};
+  }
+  PhotonEstimate operator*(float factor) const { return {front * factor, back * factor}; }
 };
 enum class PhotonSides { front, both };
 
