@@ -62,15 +62,8 @@ Files Glassware() {
   AddGlass(models);
   AddRing(models);
 
-  Frame frame;
-  frame.settings.width = 1280;
-  frame.settings.height = 720;
-  frame.settings.format = k32Bits | kAdaptiveFilter;
-  frame.settings.quality = kRayTraced | kTransparency | kDithering;
+  Frame frame = StillFrame(Facing({0.6, 5.6, -6.2}, {0.05, 0.35, -0.1}), 1.55);
   frame.gamma = 2.2f;
-  frame.camera.placement = Facing({0.6, 5.6, -6.2}, {0.05, 0.35, -0.1});
-  frame.camera.projection = {.scale = 1.55 * frame.settings.height, .y = -1};
-  frame.camera.motionProjection = frame.camera.projection;
   frame.environment.background = {40, 48, 66};
   frame.lights = {{.kind = Light::parallel,
                    .red = 65535,

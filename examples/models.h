@@ -38,6 +38,20 @@ class Models {
   scene_writer::GeometryFile geometry;
 };
 
+// With all that light and rays can do. The greater the zoom, the less is in the picture.
+inline scene_writer::Frame StillFrame(const scene_writer::Placement& camera, double zoom) {
+  using namespace scene_writer;
+  Frame frame;
+  frame.settings.width = 1280;
+  frame.settings.height = 720;
+  frame.settings.format = k32Bits | kAdaptiveFilter;
+  frame.settings.quality = kRayTraced | kTransparency | kDithering;
+  frame.camera.placement = camera;
+  frame.camera.projection = {.scale = zoom * frame.settings.height, .y = -1};
+  frame.camera.motionProjection = frame.camera.projection;
+  return frame;
+}
+
 // The control file of a single picture.
 inline std::string JobOf(const char* picture, const scene_writer::Frame& frame) {
   scene_writer::ControlFile job;

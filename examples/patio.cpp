@@ -81,15 +81,8 @@ Files Patio() {
   AddStairs(models);
   AddJars(models);
 
-  Frame frame;
-  frame.settings.width = 1280;
-  frame.settings.height = 720;
-  frame.settings.format = k32Bits | kAdaptiveFilter;
-  frame.settings.quality = kRayTraced | kTransparency | kDithering;
+  Frame frame = StillFrame(Facing({0.5, 1.7, -4.6}, {-0.25, 1.85, 5}), 1.1);
   frame.gamma = 2.2f;
-  frame.camera.placement = Facing({0.5, 1.7, -4.6}, {-0.25, 1.85, 5});
-  frame.camera.projection = {.scale = 1.1 * frame.settings.height, .y = -1};
-  frame.camera.motionProjection = frame.camera.projection;
   frame.environment.background = kSky;
   frame.lights = {{.kind = Light::parallel,
                    .red = 65535,

@@ -112,14 +112,7 @@ static const Light kAmbient = {
     .kind = Light::ambient, .red = 30000, .green = 40000, .blue = 65535, .intensity = 0.08f};
 
 static Frame PosterFrame(Models& models) {
-  Frame frame;
-  frame.settings.width = 1280;
-  frame.settings.height = 720;
-  frame.settings.format = k32Bits | kAdaptiveFilter;
-  frame.settings.quality = kRayTraced | kTransparency | kDithering;
-  frame.camera.placement = kCamera;
-  frame.camera.projection = {.scale = 1.8 * frame.settings.height, .y = -1};
-  frame.camera.motionProjection = frame.camera.projection;
+  Frame frame = StillFrame(kCamera, 1.8);
   frame.lights = {kSunlight, kShafts, kSky, kAmbient};
   frame.environment.background = {12, 14, 20};
   AddArmillarySphere(models);

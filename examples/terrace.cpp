@@ -67,14 +67,7 @@ Files Terrace() {
   AddTerrace(models);
   AddStillLife(models);
 
-  Frame frame;
-  frame.settings.width = 1280;
-  frame.settings.height = 720;
-  frame.settings.format = k32Bits | kAdaptiveFilter;
-  frame.settings.quality = kRayTraced | kTransparency | kDithering;
-  frame.camera.placement = Facing({0.9, 1.7, -8.5}, {0.35, 1.55, 0});
-  frame.camera.projection = {.scale = 1.55 * frame.settings.height, .y = -1};
-  frame.camera.motionProjection = frame.camera.projection;
+  Frame frame = StillFrame(Facing({0.9, 1.7, -8.5}, {0.35, 1.55, 0}), 1.55);
   frame.lights = {{.kind = Light::point,
                    .red = 65535,
                    .green = 60500,

@@ -33,7 +33,7 @@ AlphaColor ShdwEvaluateLightGel(const ShadingSampleRec& sample, const LightRec& 
   if (!light.gel->maps) return {};  // its file is missing
   if (!(light.flags3 & kLightArea)) return LookThroughGel(*light.gel, PlaceOnGel(sample.point, light));
   const Vec3& towards = AnswerOf(sample, light).direction;
-  return SkyEvaluateEnvironment(*light.gel, {-towards.x, -towards.y, -towards.z}, StackUse::sky);
+  return SkyEvaluateEnvironment(*light.gel, Opposite(towards), StackUse::sky);
 }
 
 void ShdwApplyGelColour(const AlphaColor& gel, Color3& color) {

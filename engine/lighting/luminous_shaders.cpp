@@ -88,9 +88,7 @@ static CornerWeights WeightsAt(const FacetRec& facet, const Point& point) {
 static Vec3 Blended(const Corners& corners, const CornerWeights& weights) {
   Vec3 sum;
   for (int i = 0; i < 4; ++i) {
-    const Vec3& corner = corners.at[i];
-    const float weight = weights.at[i];
-    sum = {sum.x + corner.x * weight, sum.y + corner.y * weight, sum.z + corner.z * weight};
+    sum = Vec3Along(sum, corners.at[i], weights.at[i]);
   }
   return sum;
 }

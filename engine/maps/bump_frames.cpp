@@ -53,7 +53,7 @@ bool FindAxes(CornerAxes& axes, const Vec3& previous, const Vec3& corner, const 
 
 void TurnOver(CornerAxes& axes) {
   axes.first = axes.second;
-  axes.normal = {-axes.normal.x, -axes.normal.y, -axes.normal.z};
+  axes.normal = Opposite(axes.normal);
 }
 
 Vec3 Rotated(const Vec3& v, const Matrix4d& m) {

@@ -105,7 +105,7 @@ void SampleReflectionMapAtHit(ShadingSampleRec& sample) {
   MapLayerRec& layer = *sample.currentLayer;
   if (layer.projection == kScreen) return;
   sample.mapResult = {1, {}};
-  LookUpReflection(sample, layer, {-sample.eye.x, -sample.eye.y, -sample.eye.z}, nullptr);
+  LookUpReflection(sample, layer, Opposite(sample.eye), nullptr);
   BlendReflection(sample, layer, layer.amount);
 }
 

@@ -55,8 +55,7 @@ static void SetColor(RayContextRec& ray) {
   };
   const bool hasColors = group.flags & kGroupHasColors, areLight = group.flags & kGroupVertexLight;
   if (hasColors && areLight) {
-    ray.sample.ambientLight =
-        atVertices([](const ColorARGB& packed) { return UnpackColorExp(&packed.alpha); });
+    ray.sample.ambientLight = atVertices([](const ColorARGB& packed) { return UnpackColorExp(packed); });
   }
   const AlphaColor color = hasColors && !areLight ? atVertices(DecodedColor) : DecodedColor(facet.color);
   ray.material.alpha = color.alpha;

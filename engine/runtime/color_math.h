@@ -38,6 +38,8 @@ inline float LargestPart(const Color3& color) {
   return std::max({std::fabs(color.red), std::fabs(color.green), std::fabs(color.blue)});
 }
 
+inline float MeanPart(const Color3& color) { return (color.red + color.green + color.blue) / 3; }
+
 inline Color3 Blend(const Color3& from, const Color3& to, float amount) {
   return from + (to - from) * amount;
 }

@@ -45,6 +45,8 @@ inline Vec3& Vec3FromPoint(Vec3& destination, const Point& source) {
   return destination = {float(source.x), float(source.y), float(source.z)};
 }
 
+inline Vec3 Vec3Of(const Point& point) { return {float(point.x), float(point.y), float(point.z)}; }
+
 inline Point PointFromVec3(const Vec3& vector) { return {vector.x, vector.y, vector.z}; }
 
 inline float Vec3Dot(const Vec3& a, const Vec3& b) {
@@ -66,6 +68,13 @@ inline Vec3 MirroredDirection(const Vec3& direction, const Vec3& normal, float c
 inline Vec3& Vec3Subtract(Vec3& destination, const Vec3& a, const Vec3& b) {
   return destination = {a.x - b.x, a.y - b.y, a.z - b.z};
 }
+
+// In floats throughout.
+inline Vec3 Vec3Along(const Vec3& start, const Vec3& way, float share) {
+  return {start.x + share * way.x, start.y + share * way.y, start.z + share * way.z};
+}
+
+inline Vec3 Opposite(const Vec3& vector) { return {-vector.x, -vector.y, -vector.z}; }
 
 // False, and the vector unchanged, when it is shorter than the minimum.
 inline bool Vec3Normalize(Vec3& vector, float minimum) {

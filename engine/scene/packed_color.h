@@ -12,4 +12,12 @@ namespace engine {
 void PackColorExp(uint8_t* packed, float red, float green, float blue);
 Color3 UnpackColorExp(const uint8_t* packed);
 
+// The same in the bytes of a record.
+inline ColorARGB PackColorExp(const Color3& color) {
+  ColorARGB packed;
+  PackColorExp(&packed.alpha, color.red, color.green, color.blue);
+  return packed;
+}
+inline Color3 UnpackColorExp(const ColorARGB& packed) { return UnpackColorExp(&packed.alpha); }
+
 }  // namespace engine

@@ -25,13 +25,13 @@ inline Vec3 ShownSide(FacetRec& facet, const Vec3& facetNormal, bool flipped) {
   if (!(facet.group->mapFlags & kMapsDisplace) || facet.VertexCount() < 3) return facetNormal;
   const Vec3& old = UndisplacedPlane(facet).normal;
   if (old == Vec3()) return facetNormal;
-  return flipped ? Vec3{-old.x, -old.y, -old.z} : old;
+  return flipped ? Opposite(old) : old;
 }
 
 // A vertex normal on the side of the reference, which stands in for one that is missing.
 inline Vec3 TurnedNormal(const Vec3& normal, const Vec3& reference) {
   if (normal.x == 0 && normal.y == 0 && normal.z == 0) return reference;
-  if (Vec3Dot(normal, reference) < 0) return {-normal.x, -normal.y, -normal.z};
+  if (Vec3Dot(normal, reference) < 0) return Opposite(normal);
   return normal;
 }
 

@@ -73,8 +73,15 @@ void FindPhotons(benchmark::State& state) {
   std::vector<std::pair<const Photon*, float>> found;
   for (auto _ : state) {
     found.clear();
-    auto keep = [&](const Photon& photon, float distance) { found.emplace_back(&photon, distance); };
-    VisitPhotonsNear(room.NextPlace(), photonSearch.lights[0].direct, reach, keep);
+    const Vec3 place = room.NextPlace();
+    auto keep = [&](std::span<const Photon> photons) {
+      for (const Photon& photon : photons) {
+        const float x = place.x - photon.place.x, y = place.y - photon.place.y, z = place.z - photon.place.z;
+        const float distance = x * x + y * y + z * z;
+        if (distance < reach) found.emplace_back(&photon, distance);
+      }
+    };
+    VisitPhotonsNear(place, photonSearch.lights[0].direct, reach, keep);
     benchmark::DoNotOptimize(found.size());
   }
   state.SetItemsProcessed(state.iterations());

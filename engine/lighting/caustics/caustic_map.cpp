@@ -25,8 +25,7 @@ static void Include(CausticMap& map, const Vec3& place) {
 }
 
 static bool AddPhoton(CausticMap& map, const Point& place, const Color3& light) {
-  CausticPhoton photon{{}, light};
-  Vec3FromPoint(photon.place, place);
+  const CausticPhoton photon{Vec3Of(place), light};
   if (!map.photons.Append(photon)) return false;
   Include(map, photon.place);
   return true;
@@ -125,8 +124,7 @@ Color3 CausticMap::SumAround(const Point& place) const {
                 z = CellOn(*this, &Point::z, place);
   const auto before = [](int64_t cell) { return std::max<int64_t>(cell - 1, 0); };
   const auto behind = [](int64_t cell) { return std::min(cell + 1, kLastCell); };
-  Vec3 middle;
-  Vec3FromPoint(middle, place);
+  const Vec3 middle = Vec3Of(place);
   const Cell* cell = cells.begin();
   for (int64_t i = before(x); i <= behind(x); ++i) {
     for (int64_t j = before(y); j <= behind(y); ++j) {

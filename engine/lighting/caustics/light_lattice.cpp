@@ -8,19 +8,7 @@ namespace engine {
 
 using std::numbers::pi;
 
-// ---- The light and the group ----
-
-static Point AxisOf(const Matrix4d& transform, int number) {
-  Point axis{transform.m[number][0], transform.m[number][1], transform.m[number][2]};
-  Normalize3d(axis.x, axis.y, axis.z);
-  return axis;
-}
-
-LightSpace::LightSpace(const LightRec& light)
-    : x(AxisOf(light.transform, 0)),
-      y(AxisOf(light.transform, 1)),
-      z(AxisOf(light.transform, 2)),
-      origin(light.position) {}
+// ---- The group ----
 
 template <class Visit>
 static void ForEachPlace(const GroupRec& group, Visit visit) {

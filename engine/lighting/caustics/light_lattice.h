@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "engine/lighting/area_lights/random_steps.h"
-#include "engine/runtime/vector_math.h"
+#include "engine/lighting/axes.h"
 #include "engine/scene/group_records.h"
 #include "engine/scene/light_record.h"
 
@@ -23,10 +23,9 @@ inline LatticePlace PlaceInSquare(int64_t column, int64_t row) {
   return {x, double(row) + 0.5 + steps.Offset() / 2};
 }
 
-// The light's axes and place, without any scale.
-struct LightSpace {
-  Point x, y, z, origin;
-  explicit LightSpace(const LightRec& light);
+struct LightSpace : Axes {
+  Point origin;
+  explicit LightSpace(const LightRec& light) : Axes(AxesOf(light.transform)), origin(light.position) {}
   Point At(double u, double v) const { return PointAlong(PointAlong(origin, x, u), y, v); }
 };
 

@@ -80,7 +80,7 @@ static bool MoveTowards(GiSample& sample, const GiSample& open) {
   if (sample.facet != open.facet) return GillProbeSurface(sample, middle);
   sample.position = middle;
   Vec3& normal = sample.normal;
-  normal = {normal.x + open.normal.x, normal.y + open.normal.y, normal.z + open.normal.z};
+  normal = Vec3Along(normal, open.normal, 1);
   Normalize3f(normal.x, normal.y, normal.z);
   return true;
 }

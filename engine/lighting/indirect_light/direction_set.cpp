@@ -68,7 +68,7 @@ static Vec3 TurnToNormal(const Vec3& vector, const Vec3& normal) {
   constexpr double kOnAxis = 1e-5;
   const Point axis{-normal.z, 0, normal.x};  // as long as the sine of the angle
   const double sine = PointLength(axis), cosine = -normal.y;
-  if (sine < kOnAxis) return cosine > 0 ? vector : Vec3{-vector.x, -vector.y, -vector.z};
+  if (sine < kOnAxis) return cosine > 0 ? vector : Opposite(vector);
   const Point old = PointFromVec3(vector), across = Cross(axis, old);
   const double along = PointDot(axis, old) * (1 - cosine) / (sine * sine);
   return {float(old.x * cosine + across.x + axis.x * along), float(old.y * cosine + across.y),
@@ -78,7 +78,7 @@ static Vec3 TurnToNormal(const Vec3& vector, const Vec3& normal) {
 void GiDirectionSet::Orient(uint32_t seed, const Vec3& itsNormal, const Vec3& itsFacetNormal) {
   normal = itsNormal;
   facetNormal = itsFacetNormal;
-  if (Vec3Dot(facetNormal, normal) < 0) facetNormal = {-facetNormal.x, -facetNormal.y, -facetNormal.z};
+  if (Vec3Dot(facetNormal, normal) < 0) facetNormal = Opposite(facetNormal);
   if (IsImage()) return;
   // Places that look in the same directions would show them as a pattern.
   RandomSteps random{seed};

@@ -1,13 +1,10 @@
 #pragma once
 
-#include <algorithm>
 #include <functional>
 
-#include "common/four_char_code.h"
 #include "engine/lighting/photons/photon_estimates.h"
-#include "engine/runtime/error_state.h"
+#include "engine/lighting/photons/photon_memory.h"
 #include "engine/runtime/file_spec.h"
-#include "engine/runtime/growable_array.h"
 #include "engine/scene/group_records.h"
 
 // One light's way onto the surfaces that keep it: from its photons or a file, to all places of a group.
@@ -40,27 +37,6 @@ struct BakingTarget {
   void (*keep)(BakedLight& light, float intensity);  // adds it to what other lights have given
 };
 
-ColorARGB Packed(const Color3& color);
 void AddBakedColor(ColorARGB& sum, const ColorARGB& color, float factor);
-
-// Room for so many items, all alike. Reports when there is no memory.
-template <class Item>
-bool MakeRoom(GrowArray<Item>& array, int64_t count, const Item& item = {}) {
-  if (!array.Reserve(count)) {
-    ReportOutOfMemory(FourCC("PHMP"), 1, uint64_t(count) * sizeof(Item));
-    return false;
-  }
-  std::fill_n(array.items, count, item);
-  array.count = count;
-  return true;
-}
-
-// One more. The same without memory.
-template <class Item>
-bool AddTo(GrowArray<Item>& array, const Item& item) {
-  if (array.Append(item)) return true;
-  ReportOutOfMemory(FourCC("PHMP"), 1, uint64_t(array.count + 1) * sizeof(Item));
-  return false;
-}
 
 }  // namespace engine

@@ -126,8 +126,7 @@ static PlaceOnFacet PlaceInMesh(const BakedMesh& mesh, const FacetRec& facet, Pl
 static Color3 BlendedColor(const BakedMesh& mesh, const PlaceOnFacet& place, bool isBack) {
   Color3 sum;
   for (int i = 0; i < 3; ++i) {
-    sum +=
-        UnpackColorExp(&mesh.colors[2 * int64_t(place.corners[i]) + isBack].alpha) * float(place.weights[i]);
+    sum += UnpackColorExp(mesh.colors[2 * int64_t(place.corners[i]) + isBack]) * float(place.weights[i]);
   }
   return sum;
 }

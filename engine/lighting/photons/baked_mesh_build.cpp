@@ -106,10 +106,8 @@ class MeshBuilder {
 
   void AddVertices(int64_t count) {
     vertexCount += count;
-    if (vertexCount > kMostVertices) Fail(uint64_t(vertexCount) * 2 * sizeof(ColorARGB));
+    if (vertexCount > kMostVertices) ReportNoMemoryForPhotons(uint64_t(vertexCount) * 2 * sizeof(ColorARGB));
   }
-
-  static void Fail(uint64_t size) { ReportOutOfMemory(FourCC("PHMP"), 1, size); }
 
   template <class Visit>
   void ForEachFacet(Visit visit) {
@@ -173,7 +171,7 @@ class MeshBuilder {
   }
 
   void AddWord(uint32_t word) {
-    words.count < kMostWords ? void(AddTo(words, word)) : Fail(kMostWords * sizeof word);
+    words.count < kMostWords ? void(AddTo(words, word)) : ReportNoMemoryForPhotons(kMostWords * sizeof word);
   }
 
   void AddTriangle(const FacetRec& facet, const uint32_t* vertices, const std::array<int, 3>& ofFacet) {
@@ -264,7 +262,7 @@ class MeshBuilder {
 
   void GiveToGroup() {
     auto* mesh = EngineNew<BakedMesh>();
-    if (!mesh) return Fail(sizeof *mesh);
+    if (!mesh) return ReportNoMemoryForPhotons(sizeof *mesh);
     mesh->words = words;
     if (MakeRoom(mesh->colors, 2 * vertexCount)) AttachMesh(group, mesh);
   }

@@ -18,7 +18,7 @@ static Vec3 TowardsCamera(const Point& from) {
 Vec3 OuterNormal(const FacetRec& facet) {
   if (facet.VertexCount() < 3) return TowardsCamera(facet.vertex[0]->InSpace());
   const Vec3 shown = PlaneNormal(facet);
-  return facet.flags & kFacetFlipped ? Vec3{-shown.x, -shown.y, -shown.z} : shown;
+  return facet.flags & kFacetFlipped ? Opposite(shown) : shown;
 }
 
 Vec3 FrontNormal(const FacetRec& facet, int corner) {

@@ -60,12 +60,10 @@ class MeshLight {
 
   void AskAt(const MeshCorner& corner) {
     if (errors.AbortFlag || std::exchange(isAsked[corner.vertex], true)) return;
-    Vec3 place;
-    Vec3FromPoint(place, corner.place);
-    const PhotonEstimate found = field(place, corner.normal, PhotonSides::both);
+    const PhotonEstimate found = field(Vec3Of(corner.place), corner.normal, PhotonSides::both);
     ColorARGB* colors = &light.colors[2 * int64_t(corner.vertex)];
-    colors[0] = Packed(found.front);
-    colors[1] = Packed(found.back);
+    colors[0] = PackColorExp(found.front);
+    colors[1] = PackColorExp(found.back);
   }
 
   void AskSplit(const MeshCorner (&corners)[3], const uint32_t* words) {
@@ -85,7 +83,7 @@ class MeshLight {
   }
 
   static MeshCorner Between(const MeshCorner& a, const MeshCorner& b, uint32_t vertex) {
-    Vec3 normal{a.normal.x + b.normal.x, a.normal.y + b.normal.y, a.normal.z + b.normal.z};
+    Vec3 normal = Vec3Along(a.normal, b.normal, 1);
     if (!Vec3Normalize(normal, 1e-6f)) normal = a.normal;
     return {vertex, PointAlong(a.place, Difference(b.place, a.place), 0.5), normal};
   }
@@ -172,9 +170,7 @@ class CloseCorners {
   }
   float WeightOf(const End& end) const { return isAtBorder[end.inGroup] ? 0.1f : 1; }
 
-  Color3 ColorOf(int64_t vertex, int side) const {
-    return UnpackColorExp(&light.colors[2 * vertex + side].alpha);
-  }
+  Color3 ColorOf(int64_t vertex, int side) const { return UnpackColorExp(light.colors[2 * vertex + side]); }
 
   void AddLight(const End& to, const End& from) {
     Sum& sum = sums[to.inMesh];
@@ -187,8 +183,8 @@ class CloseCorners {
 
   static void ShareLight(const Sum& sum, ColorARGB* colors) {
     const float share = 1 / (sum.weight + sum.ownWeight);
-    colors[0] = Packed((UnpackColorExp(&colors[0].alpha) * sum.ownWeight + sum.front) * share);
-    colors[1] = Packed((UnpackColorExp(&colors[1].alpha) * sum.ownWeight + sum.back) * share);
+    colors[0] = PackColorExp((UnpackColorExp(colors[0]) * sum.ownWeight + sum.front) * share);
+    colors[1] = PackColorExp((UnpackColorExp(colors[1]) * sum.ownWeight + sum.back) * share);
   }
 
   BakedLight& light;
@@ -258,7 +254,7 @@ static void KeepInMesh(BakedLight& light, float intensity) {
   GroupRec& group = *light.group;
   if (!group.bakedMesh) {
     auto* mesh = EngineNew<BakedMesh>();
-    if (!mesh) return ReportOutOfMemory(FourCC("PHMP"), 1, sizeof *mesh);
+    if (!mesh) return ReportNoMemoryForPhotons(sizeof *mesh);
     if (!MakeRoom(mesh->colors, light.colors.count)) return;
     mesh->words = std::exchange(light.words, {});
     AttachMesh(group, mesh);

@@ -32,14 +32,8 @@ static void ForEachGroup(const LightPhotonSettings& settings, Visit visit) {
 
 // ---- Baking ----
 
-ColorARGB Packed(const Color3& color) {
-  ColorARGB packed;
-  PackColorExp(&packed.alpha, color.red, color.green, color.blue);
-  return packed;
-}
-
 void AddBakedColor(ColorARGB& sum, const ColorARGB& color, float factor) {
-  sum = Packed(UnpackColorExp(&sum.alpha) + UnpackColorExp(&color.alpha) * factor);
+  sum = PackColorExp(UnpackColorExp(sum) + UnpackColorExp(color) * factor);
 }
 
 void BakeLightField(const LightPhotonSettings& settings, const LightField& field, FileSpec* file) {

@@ -61,21 +61,9 @@ uint32_t PackPower(const Color3& power) {
          uint32_t(exponent + kExponentBias) % 256;
 }
 
-namespace {
-
-struct UnitTable {
-  std::array<float, 256> of{};  // a mantissa's, by the exponent; 0 stands for darkness
-  UnitTable() {
-    for (int i = 1; i < 256; ++i) of[size_t(i)] = std::ldexp(1.0f / 255, i - kExponentBias);
-  }
-};
-const UnitTable units;
-
-}  // namespace
-
-Color3 UnpackPower(uint32_t packed) {
-  const float unit = units.of[packed & 255];
-  return Color3{float(packed >> 24), float(packed >> 16 & 255), float(packed >> 8 & 255)} * unit;
+PowerUnits::PowerUnits() {
+  for (int i = 1; i < 256; ++i) of[size_t(i)] = std::ldexp(1.0f / 255, i - kExponentBias);
 }
+const PowerUnits powerUnits;
 
 }  // namespace engine

@@ -2,22 +2,7 @@
 
 #include <cmath>
 
-#include "engine/runtime/vector_math.h"
-
 namespace engine {
-
-Point Axes::Turn(const Point& local) const {
-  return {local.x * x.x + local.y * y.x + local.z * z.x, local.x * x.y + local.y * y.y + local.z * z.y,
-          local.x * x.z + local.y * y.z + local.z * z.z};
-}
-
-Axes AxesOf(const Matrix4d& transform) {
-  const auto axis = [&](int row) {
-    Point direction{transform[row][0], transform[row][1], transform[row][2]};
-    return PointSetLength(direction, 1);
-  };
-  return {axis(0), axis(1), axis(2)};
-}
 
 Axes AxesUpright(const Point& z) {
   constexpr double kUpright = 1e-9;

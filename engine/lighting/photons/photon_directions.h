@@ -1,18 +1,12 @@
 #pragma once
 
 #include "engine/lighting/area_lights/random_steps.h"
-#include "engine/runtime/math_types.h"
+#include "engine/lighting/axes.h"
 
 // Where photons go.
 namespace engine {
 
-// Three directions across each other.
-struct Axes {
-  Point x, y, z;
-  Point Turn(const Point& local) const;  // from these axes to those of the scene
-};
-Axes AxesOf(const Matrix4d& transform);  // of length 1
-Axes AxesUpright(const Point& z);        // turned from those of the scene as little as they can be
+Axes AxesUpright(const Point& z);  // turned from those of the scene as little as they can be
 Axes AxesAround(RandomSteps& random, Point normal);  // which is the last one
 
 // Number i of many that fill a cone around the z axis evenly, with its turn around the axis in radians.

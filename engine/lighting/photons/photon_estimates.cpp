@@ -2,12 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 #include "engine/lighting/area_lights/light_image.h"
 #include "engine/lighting/photons/photon_density.h"
+#include "engine/lighting/photons/photon_memory.h"
 #include "engine/lighting/photons/photon_tree.h"
-#include "engine/runtime/color_math.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/progress.h"
 #include "engine/runtime/vector_math.h"
@@ -71,7 +72,7 @@ static void BuildTrees(std::span<Photon> photons, uint32_t firstPath, uint32_t p
 }
 
 // Also the ranges of all lights that have photons, and the room for what they find.
-static bool MakeRoom() {
+static bool MakeRoomForSearch() {
   int64_t mostFound = 0;
   for (int64_t i = 0; i < photonMap.lights.count; ++i) {
     PhotonSearch::Light& light = photonSearch.lights[i];
@@ -97,9 +98,9 @@ void PhmpBalanceKdTree() {
     ProgressMeterBegin(progress, "Balancing kd-tree", "Percent", uint64_t(photons.count), 100);
     BuildTrees({photons.items, size_t(photons.count)}, 0, uint32_t(lightCount) * 2, progress);
     EndProgress();
-    hasRoom = MakeRoom();
+    hasRoom = MakeRoomForSearch() && photonSearch.columns.Fill({photons.items, size_t(photons.count)});
   }
-  if (!hasRoom) ReportOutOfMemory(FourCC("PHMP"), 1, 0);
+  if (!hasRoom) ReportNoMemoryForPhotons(0);
 }
 
 // ---- One range around a place ----
@@ -123,13 +124,26 @@ class PhotonGathering {
   }
 
   // A photon stands for the area that its own surface has for it: the more flatly it arrives there, the more.
-  void operator()(const Photon& photon, float squaredDistance) {
-    const Vec3 direction = UnpackDirection(photon.path);
-    const float facing = -Dot(query.normal, direction);
-    if (facing == 0 || (facing < 0 && query.sides == PhotonSides::front)) return;
-    const float ownFacing = std::fabs(Dot(UnpackDirection(photon.normal), direction));
-    const float weight = ownFacing < std::fabs(facing) ? std::copysign(1.0f, facing) : facing / ownFacing;
-    Keep({squaredDistance, weight, &photon});
+  void operator()(std::span<const Photon> photons) {
+    using Columns = PhotonColumns;
+    const Columns& columns = photonSearch.columns;
+    const int64_t first = photons.data() - photonMap.photons.items, end = first + int64_t(photons.size());
+    const float reach = squaredReach;
+    for (int64_t i = first; i < end; i += 4) {
+      const Floats x = query.place.x - columns.Four(Columns::x, i),
+                   y = query.place.y - columns.Four(Columns::y, i),
+                   z = query.place.z - columns.Four(Columns::z, i);
+      const Floats distances = x * x + y * y + z * z;
+      const Floats facing = -(query.normal.x * columns.Four(Columns::wayX, i) +
+                              query.normal.y * columns.Four(Columns::wayY, i) +
+                              query.normal.z * columns.Four(Columns::wayZ, i));
+      const Floats ownFacing = columns.Four(Columns::ownFacing, i);
+      const Floats side = facing < 0 ? FourOf(-1) : FourOf(1);
+      const Floats weights = ownFacing < facing * side ? side : facing / ownFacing;
+      const Ints areKept = (distances < reach) & ((facing > 0) | (facing < lowestFacing));
+      const int ofLeaf = 0b1111 >> std::max<int64_t>(i + 4 - end, 0);  // bits
+      Keep(distances, weights, _mm_movemask_ps(Floats(areKept)) & ofLeaf, photonMap.photons.items + i);
+    }
   }
 
   std::span<const FoundPhoton> Found() const { return {found, size_t(count)}; }
@@ -139,7 +153,20 @@ class PhotonGathering {
   }
 
  private:
-  static float Dot(const Vec3& a, const Vec3& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
+  // Those of four photons that have a bit.
+  void Keep(const Floats& distances, const Floats& weights, int bits, const Photon* photons) {
+    if (count + 4 > most) {
+      for (int i = 0; i < 4; ++i) {
+        if (bits >> i & 1) Keep({distances[i], weights[i], photons + i});
+      }
+      return;
+    }
+#pragma GCC unroll 4  // lanes are read quickly by constant numbers only
+    for (int i = 0; i < 4; ++i) {
+      found[count] = {distances[i], weights[i], photons + i};
+      count += bits >> i & 1;  // a branch could not be predicted
+    }
+  }
 
   // The farthest one comes first as soon as there are too many.
   void Keep(const FoundPhoton& photon) {
@@ -159,6 +186,8 @@ class PhotonGathering {
 
   float squaredReach;
   const PhotonQuery& query;
+  const float lowestFacing =  // of photons from behind
+      query.sides == PhotonSides::both ? 0 : -std::numeric_limits<float>::infinity();
   FoundPhoton* found;
   int64_t count = 0, most;
   bool hasLeftOut = false;
@@ -202,24 +231,23 @@ static float TurnedShare(const PhotonQuery& query, const Vec3& sum, float weight
 
 static PhotonEstimate SumOf(const PhotonGathering& gathering, const PhotonFilter& filter,
                             const PhotonQuery& query) {
-  PhotonEstimate sum;
+  Floats front = {}, back = {};
   Vec3 toLight;
   float weights = 0;
   for (const FoundPhoton& found : gathering.Found()) {
-    if (!(found.squaredDistance < filter.squaredRadius)) continue;
     // A cone, whose mean is 1.
-    const float weight = std::fabs(found.weight) * 2 * (1 - found.squaredDistance / filter.squaredRadius);
-    (found.weight > 0 ? sum.front : sum.back) += UnpackPower(found.photon->power) * weight;
+    const float cone = std::max(0.0f, 1 - found.squaredDistance / filter.squaredRadius);
+    const float weight = std::fabs(found.weight) * 2 * cone;
+    const Floats power = PowerLanes(found.photon->power);
+    front += power * (found.weight > 0 ? weight : 0);
+    back += power * (found.weight > 0 ? 0 : weight);
     if (!query.shadingNormal) continue;
-    const Vec3 direction = UnpackDirection(found.photon->path);
     const float towards = found.weight > 0 ? -weight : weight;  // seen from the front in either case
-    toLight = {toLight.x + direction.x * towards, toLight.y + direction.y * towards,
-               toLight.z + direction.z * towards};
+    toLight = Vec3Along(toLight, UnpackDirection(found.photon->path), towards);
     weights += weight;
   }
-  if (!query.shadingNormal) return sum;
-  const float share = TurnedShare(query, toLight, weights);
-  return {sum.front * share, sum.back * share};
+  const float share = query.shadingNormal ? TurnedShare(query, toLight, weights) : 1;
+  return PhotonEstimate{ColorOfLanes(front), ColorOfLanes(back)} * share;
 }
 
 // Rays that end close to where they began look farther around, since so little of the surface tells much.
@@ -238,10 +266,7 @@ static PhotonEstimate EstimateRange(const Range& ofLight, const PhotonQuery& que
   (gathering.Search(trees), ...);
   if (gathering.Found().size() < 2) return {};
   const PhotonFilter filter = FilterOf(gathering, range.radius);
-  PhotonEstimate estimate = SumOf(gathering, filter, query);
-  estimate.front *= 1 / (range.count * filter.share);
-  estimate.back *= 1 / (range.count * filter.share);
-  return estimate;
+  return SumOf(gathering, filter, query) * (1 / (range.count * filter.share));
 }
 
 // ---- A light ----
@@ -256,11 +281,8 @@ static PhotonEstimate EstimatePowers(const LightPhotonSettings& settings, const 
   if (!(ofDirectPhotons.radius < ofOtherPhotons.radius)) {
     return EstimateRange(ofDirectPhotons, query, light.direct, light.others);
   }
-  PhotonEstimate sum = EstimateRange(ofDirectPhotons, query, light.direct);
-  const PhotonEstimate others = EstimateRange(ofOtherPhotons, query, light.others);
-  sum.front += others.front;
-  sum.back += others.back;
-  return sum;
+  return EstimateRange(ofDirectPhotons, query, light.direct) +
+         EstimateRange(ofOtherPhotons, query, light.others);
 }
 
 PhotonEstimate EstimatePhotons(int32_t light, const PhotonQuery& query) {

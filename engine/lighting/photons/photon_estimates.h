@@ -3,8 +3,9 @@
 #include <optional>
 #include <span>
 
+#include "engine/lighting/photons/photon_columns.h"
 #include "engine/lighting/photons/photon_map.h"
-#include "engine/runtime/math_types.h"
+#include "engine/runtime/color_math.h"
 
 // How much light arrives at a place, told from the photons around it.
 namespace engine {
@@ -14,6 +15,11 @@ void PhmpBalanceKdTree();
 
 struct PhotonEstimate {
   Color3 front, back;
+
+  PhotonEstimate operator+(const PhotonEstimate& other) const {
+    return {front + other.front, back + other.back};
+  }
+  PhotonEstimate operator*(float factor) const { return {front * factor, back * factor}; }
 };
 enum class PhotonSides { front, both };
 
@@ -49,6 +55,7 @@ struct PhotonSearch {
     std::span<const Photon> direct, others;  // a tree each
   };
   GrowArray<Light> lights;       // in the order of the photon lights
+  PhotonColumns columns;         // of all photons
   GrowArray<FoundPhoton> found;  // room for one question
 };
 inline PhotonSearch photonSearch;

@@ -4,10 +4,10 @@
 #include <cmath>
 #include <utility>
 
-#include "common/four_char_code.h"
 #include "engine/lighting/photons/light_baking.h"
 #include "engine/lighting/photons/photon_file_head.h"
 #include "engine/lighting/photons/photon_map.h"
+#include "engine/lighting/photons/photon_memory.h"
 #include "engine/maps/map_projection.h"
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/frame_state.h"
@@ -17,7 +17,7 @@
 // Behind the head: 'PHOT', their count, and the photons as they are in memory, but in the world.
 namespace engine {
 
-constexpr uint32_t kTag = FourCC("PHMP"), kPhotons = FourCC("PHOT");
+constexpr uint32_t kPhotons = FourCC("PHOT");
 constexpr int32_t kNumbersInPhoton = sizeof(Photon) / sizeof(uint32_t);
 
 static void MovePhoton(Photon& photon, const Matrix4d& transform, const Matrix3f& rotation) {
@@ -63,7 +63,7 @@ static bool ReadCount(FileSpec* file, int64_t& count) {
 static bool MakeRoom(int64_t count) {
   GrowArray<Photon>& photons = photonMap.photons;
   if (photons.count + count <= photons.capacity || photons.Reserve(photons.count + count)) return true;
-  ReportOutOfMemory(kTag, 1, uint64_t(count) * sizeof(Photon));
+  ReportNoMemoryForPhotons(uint64_t(count) * sizeof(Photon));
   return false;
 }
 
@@ -102,7 +102,7 @@ bool PhmpReadFile(int32_t light) {
   const bool isRead = Try([&] { return IsOfLight(settings); }) && ReadBody(light);
   BfioCloseRead(file);
   if (!isRead && settings.Has(kPhotonsNeedFile)) {
-    ReportMessage(kTag, kDoesNotFit, TempPString("Incompatible Photon Map File: "), file);
+    ReportMessage(FourCC("PHMP"), kDoesNotFit, TempPString("Incompatible Photon Map File: "), file);
   }
   return isRead;
 }

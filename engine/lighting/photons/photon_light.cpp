@@ -25,9 +25,7 @@ static Color3 BakedLight(const ShadingSampleRec& sample) {
 
 static PhotonQuery QueryAt(const ShadingSampleRec& sample) {
   constexpr float kClear = 0.0001f, kSameNormal = 0.00001f;
-  PhotonQuery query;
-  Vec3FromPoint(query.place, sample.point);
-  query.normal = sample.baseNormal;
+  PhotonQuery query{.place = Vec3Of(sample.point), .normal = sample.baseNormal};
   if (HighestPart(sample.material->translucency) >= kClear) query.sides = PhotonSides::both;
   if (frame.pass.Gathers()) {
     query.gatheredFrom = sample.eyeDistance;

@@ -17,7 +17,6 @@ class RecordReader;
 enum PhotonFlag : uint32_t {
   kPhotonsInRays = 1u << 1,         // show in what rays hit,
   kPhotonsInView = 1u << 2,         // and everywhere. Indirect light sees them in any case
-  kPhotonsForOneFrame = 1u << 3,    // in a file that ends with the frame
   kPhotonsInFile = 1u << 4,         // that later frames take them from
   kPhotonsThroughWindow = 1u << 5,  // shine through a rectangle only
   kPhotonsAreDirect = 1u << 6,      // stay where they land first too: nothing else lights that place

@@ -3,14 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "common/four_char_code.h"
 #include "engine/lighting/falloff_curve.h"
 #include "engine/lighting/light_gels.h"
 #include "engine/lighting/photons/photon_directions.h"
+#include "engine/lighting/photons/photon_memory.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/secondary_rays.h"
 #include "engine/runtime/color_math.h"
-#include "engine/runtime/error_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/light_answers.h"
 #include "engine/shading/illumination.h"
@@ -18,8 +17,6 @@
 namespace engine {
 
 constexpr float kFaintest = 1.0f / 255;
-
-static float Mean(const Color3& color) { return (color.red + color.green + color.blue) / 3; }
 
 // The gel of an area is in the colours of its nodes already.
 static bool HasGel(const LightRec& light) {
@@ -48,7 +45,7 @@ class PhotonPath {
       return ++crossings < kMostCrossings;
     }
     if (meetsGel && !PassGel()) return false;
-    const float taken = sample.opacity * (1 - Mean(sample.transmission));
+    const float taken = sample.opacity * (1 - MeanPart(sample.transmission));
     return Takes(taken) ? Reflect() : Transmit();
   }
 
@@ -69,8 +66,7 @@ class PhotonPath {
   // Seen from the first surface, whatever is behind that.
   bool PassGel() {
     meetsGel = false;
-    const Point& way = ray.direction;
-    Vec3FromPoint(AnswerOf(ray.sample, light).direction, {-way.x, -way.y, -way.z});
+    AnswerOf(ray.sample, light).direction = Opposite(Vec3Of(ray.direction));
     ShdwApplyGelColour(ShdwEvaluateLightGel(ray.sample, light), power);
     return IsVisible();
   }
@@ -90,7 +86,7 @@ class PhotonPath {
     const float opacity = ray.sample.opacity;
     const Color3 mirrored = ray.sample.material->reflectivity * opacity,
                  scattered = ReflectedColor(ray.sample) * opacity;
-    const float mirrors = Mean(mirrored), scatters = Mean(scattered);
+    const float mirrors = MeanPart(mirrored), scatters = MeanPart(scattered);
     if (!(mirrors + scatters >= kBlack)) return false;
     if (Takes(mirrors / (mirrors + scatters))) {
       power *= mirrored;
@@ -145,14 +141,12 @@ class PhotonPath {
     if (light.falloff) landed *= float(FalloffRelative(*light.falloff, ray.hit.distance));
     if (!std::isfinite(landed.red + landed.green + landed.blue)) return;  // maps and shaders hold anything
 
-    Photon photon;
-    Vec3FromPoint(photon.place, ray.hit.point);
-    Vec3 way;
-    photon.path = PackDirection(Vec3FromPoint(way, ray.direction)) | uint32_t(place);
+    Photon photon{.place = Vec3Of(ray.hit.point)};
+    photon.path = PackDirection(Vec3Of(ray.direction)) | uint32_t(place);
     if (isDirect) photon.path |= Photon::kIsDirect;
     photon.normal = PackDirection(ray.sample.baseNormal);
     photon.power = PackPower(landed);
-    if (!photonMap.photons.Append(photon)) ReportOutOfMemory(FourCC("PHMP"), 1, sizeof photon);
+    AddTo(photonMap.photons, photon);
   }
 
   RayContextRec& ray;

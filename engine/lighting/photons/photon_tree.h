@@ -22,27 +22,10 @@ constexpr float Vec3::*kAxes[] = {&Vec3::x, &Vec3::y, &Vec3::z, &Vec3::z};
 
 inline float Vec3::*AxisOf(const Photon& photon) { return kAxes[(photon.path & Photon::kAxis) >> 14]; }
 
-inline float SquaredDistance(const Vec3& a, const Vec3& b) {
-  const float x = a.x - b.x, y = a.y - b.y, z = a.z - b.z;
-  return x * x + y * y + z * z;
-}
-
-template <class Visitor>
-void VisitLeaf(const Vec3& place, std::span<const Photon> photons, float squaredReach, Visitor& visit) {
-  float squaredDistance[kLeafSize];
-  size_t near[kLeafSize], count = 0;
-  for (size_t i = 0; i < photons.size(); ++i) {
-    squaredDistance[i] = SquaredDistance(place, photons[i].place);
-    near[count] = i;
-    count += squaredDistance[i] < squaredReach;  // a branch could not be predicted
-  }
-  for (size_t i = 0; i < count; ++i) visit(photons[near[i]], squaredDistance[near[i]]);
-}
-
 }  // namespace photon_tree
 
-// Shows the visitor all photons nearer than the reach, with their squared distances. It may shorten the
-// reach, and most near ones come first, but some may still come that lie beyond it then.
+// Shows the visitor all photons nearer than the reach, a few at once with some that are not. It may shorten
+// the reach, and most near ones come first.
 template <class Visitor>
 void VisitPhotonsNear(const Vec3& place, std::span<const Photon> photons, const float& squaredReach,
                       Visitor& visit) {
@@ -56,10 +39,10 @@ void VisitPhotonsNear(const Vec3& place, std::span<const Photon> photons, const 
     if (beyond > 0) std::swap(near, far);
     VisitPhotonsNear(place, near, squaredReach, visit);
     if (!(beyond * beyond < squaredReach)) return;
-    VisitLeaf(place, {&photon, 1}, squaredReach, visit);
+    visit(std::span(&photon, 1));
     photons = far;
   }
-  VisitLeaf(place, photons, squaredReach, visit);
+  visit(photons);
 }
 
 }  // namespace engine

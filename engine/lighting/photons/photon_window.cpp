@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "engine/runtime/vector_math.h"
+#include "engine/lighting/area_lights/irradiance.h"
 
 namespace engine {
 
@@ -17,15 +17,7 @@ static bool IsOpen(const PhotonWindow& window) {
 }
 
 double PhotonWindow::SolidAngle() const {
-  if (!IsOpen(*this)) return 0;
-  const double x = width / 2, y = height / 2, z = Distance();
-  Point corner[] = {{x, y, z}, {-x, y, z}, {-x, -y, z}};
-  for (Point& towards : corner) PointNormalize(towards);
-  // Twice that of the triangle between them.
-  const double volume = PointDot(corner[0], Cross(corner[1], corner[2]));
-  const double sum =
-      1 + PointDot(corner[0], corner[1]) + PointDot(corner[1], corner[2]) + PointDot(corner[2], corner[0]);
-  return 4 * std::fabs(std::atan2(volume, sum));
+  return IsOpen(*this) ? RectangleSolidAngleOnAxis(width, height, Distance()) : 0;
 }
 
 double PhotonWindow::OuterCosine() const {

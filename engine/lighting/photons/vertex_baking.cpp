@@ -64,7 +64,7 @@ static bool SumFacetNormals(GroupRec& group, GrowArray<Vec3>& sums) {
     const float sign = isTurned ? -1 : 1;
     for (int i = 0; i < facet.VertexCount(); ++i) {
       Vec3& sum = sums[ClcsVertexIndex(&group, facet.vertex[i])];
-      sum = {sum.x + sign * normal.x, sum.y + sign * normal.y, sum.z + sign * normal.z};
+      sum = Vec3Along(sum, normal, sign);
     }
     return true;
   });
@@ -83,10 +83,8 @@ static void BakeAtVertices(BakedLight& light, const LightField& field) {
   if (!MakeRoom(light.colors, group.vertices.count) || !SumFacetNormals(group, normals)) return;
   int64_t next = 0;
   ForEachRecord<const VertexRec>(group.vertices, [&](const VertexRec& vertex) {
-    Vec3 place;
-    Vec3FromPoint(place, vertex.InSpace());
     const Vec3 normal = NormalOf(group, vertex, normals[next]);
-    light.colors[next++] = Packed(field(place, normal, PhotonSides::front).front);
+    light.colors[next++] = PackColorExp(field(Vec3Of(vertex.InSpace()), normal, PhotonSides::front).front);
     return !errors.AbortFlag;
   });
   normals.Free();
@@ -136,7 +134,7 @@ Color3 VertexLightAt(const FacetRec& facet, const PlaceOnFacet& place) {
   for (int i = 0; i < 3; ++i) {
     const VertexRec& vertex = *facet.vertex[place.corners[i]];
     const auto& color = vertex.At<ColorARGB>(facet.group->vertexLightPlace);
-    sum += UnpackColorExp(&color.alpha) * float(place.weights[i]);
+    sum += UnpackColorExp(color) * float(place.weights[i]);
   }
   return sum;
 }

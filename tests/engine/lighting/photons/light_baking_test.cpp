@@ -16,6 +16,7 @@
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/color_math.h"
 #include "engine/scene/packed_color.h"
+#include "engine/shading/surface_values.h"
 #include "tests/support/ray_scene.h"
 #include "tests/support/temporary_folder.h"
 
@@ -41,10 +42,8 @@ Color3 EvenLight(const Vec3& place, const Vec3& direction) {
   return {0.7f + side * place.x, 0.7f + side * place.y, 0.7f + side * (place.z - float(kDistance))};
 }
 PhotonEstimate EvenField(const Vec3& place, const Vec3& normal, PhotonSides) {
-  return {EvenLight(place, normal), EvenLight(place, {-normal.x, -normal.y, -normal.z})};
+  return {EvenLight(place, normal), EvenLight(place, Opposite(normal))};
 }
-
-Vec3 FloatsOf(const Point& point) { return {float(point.x), float(point.y), float(point.z)}; }
 
 void ExpectSame(const Color3& color, const Color3& expected, float tolerance = kStep) {
   EXPECT_NEAR(color.red, expected.red, tolerance);
@@ -99,10 +98,9 @@ Color3 LightAt(FacetRec& facet, const Point& point, bool fromBehind = false) {
   sample.facet = &facet;
   sample.material = &facet.group->material;
   sample.surfacePoint = point;
-  sample.facetNormal =
-      facet.VertexCount() < 3 ? Vec3{0, 0, -1} : FloatsOf({facet.plane[0], facet.plane[1], facet.plane[2]});
+  sample.facetNormal = facet.VertexCount() < 3 ? Vec3{0, 0, -1} : PlaneNormal(facet);
   const Vec3& normal = sample.facetNormal;
-  sample.eye = fromBehind ? Vec3{-normal.x, -normal.y, -normal.z} : normal;
+  sample.eye = fromBehind ? Opposite(normal) : normal;
   return BakedIlluminationAt(sample);
 }
 
@@ -139,9 +137,9 @@ TEST(LightBaking, KeepsEvenLight) {
         for (int i = 0; i < 50 && !testing::Test::HasFailure(); ++i) {
           const size_t last = 2 + i % (corners.size() - 2);
           const Point point = places.In(corners[0], corners[last - 1], corners[last]);
-          const Vec3 seen = FloatsOf({facet.plane[0], facet.plane[1], facet.plane[2]});
-          ExpectSame(LightAt(facet, point), EvenLight(FloatsOf(point), seen));
-          ExpectSame(LightAt(facet, point, true), EvenLight(FloatsOf(point), {-seen.x, -seen.y, -seen.z}));
+          const Vec3 seen = PlaneNormal(facet);
+          ExpectSame(LightAt(facet, point), EvenLight(Vec3Of(point), seen));
+          ExpectSame(LightAt(facet, point, true), EvenLight(Vec3Of(point), Opposite(seen)));
         }
         ASSERT_FALSE(testing::Test::HasFailure())
             << shape.size() << " corners, " << leastDistance << " apart, turned by " << angle;
@@ -176,7 +174,7 @@ Color3 LightByWords(const BakedMesh& mesh, double w, double u, double v) {
     word += isFirst ? skip - firstSize : skip;
     size = isFirst ? firstSize : int64_t(secondSize);
   }
-  const auto front = [&](uint32_t vertex) { return UnpackColorExp(&mesh.colors[2 * vertex].alpha); };
+  const auto front = [&](uint32_t vertex) { return UnpackColorExp(mesh.colors[2 * vertex]); };
   return front(corner0) * float(w) + front(corner1) * float(u) + front(corner2) * float(v);
 }
 
@@ -197,7 +195,7 @@ TEST(LightBaking, DescribesTheMeshForOthers) {
       double u = places.Share(), v = places.Share();
       if (u + v > 1) u = 1 - u, v = 1 - v;
       const Point point = PointAlong(PointAlong(a, Difference(b, a), u), Difference(c, a), v);
-      ExpectSame(LightByWords(*group.bakedMesh, 1 - u - v, u, v), EvenLight(FloatsOf(point), {0, 0, 1}));
+      ExpectSame(LightByWords(*group.bakedMesh, 1 - u - v, u, v), EvenLight(Vec3Of(point), {0, 0, 1}));
     }
   }
 }
@@ -296,14 +294,13 @@ TEST(LightBaking, LightEndsAtHardEdges) {
   const std::vector<FacetRec*> facets = AddBox(scene, scene.AddBakedGroup(), true);
   const auto lightOf = [](const Vec3& n) { return Color3{1 + n.x / 2, 1 + n.y / 2, 1 + n.z / 2}; };
   scene.Bake(kOnFacets, 1, [&](const Vec3&, const Vec3& normal, PhotonSides) {
-    return PhotonEstimate{lightOf(normal), lightOf({-normal.x, -normal.y, -normal.z})};
+    return PhotonEstimate{lightOf(normal), lightOf(Opposite(normal))};
   });
   RandomPlaces places;
   for (FacetRec* facet : facets) {
     const Point point =
         places.In(facet->vertex[0]->InSpace(), facet->vertex[1]->InSpace(), facet->vertex[2]->InSpace());
-    ExpectSame(LightAt(*facet, point), lightOf(FloatsOf({facet->plane[0], facet->plane[1], facet->plane[2]})),
-               2 * kStep);
+    ExpectSame(LightAt(*facet, point), lightOf(PlaneNormal(*facet)), 2 * kStep);
   }
 }
 
@@ -320,10 +317,10 @@ TEST(LightBaking, PointsAndLinesKeepLight) {
     FacetRec& line = *ClcsAppendFacet(stroke);
     scene.Bake(flags);
     const Vec3 seen{0, 0, -1};
-    ExpectSame(LightAt(point, ends[0]), EvenLight(FloatsOf(ends[0]), seen));
+    ExpectSame(LightAt(point, ends[0]), EvenLight(Vec3Of(ends[0]), seen));
     for (const double share : {0.0, 0.3, 1.0}) {
       const Point place = PointAlong(ends[0], Difference(ends[1], ends[0]), share);
-      ExpectSame(LightAt(line, place), EvenLight(FloatsOf(place), seen));
+      ExpectSame(LightAt(line, place), EvenLight(Vec3Of(place), seen));
     }
   }
 }
@@ -345,7 +342,7 @@ TEST(LightBaking, VerticesKeepTheSideThatShows) {
         scene.Bake(kAtVertices, 1);
         RandomPlaces places;
         const Point point = places.In(corners[0], corners[1], corners[2]);
-        ExpectSame(LightAt(facet, point), EvenLight(FloatsOf(point), {0, 0, -1}) * 1.5f, 3 * kStep);
+        ExpectSame(LightAt(facet, point), EvenLight(Vec3Of(point), {0, 0, -1}) * 1.5f, 3 * kStep);
       }
     }
   }
@@ -361,8 +358,8 @@ TEST(LightBaking, VerticesOfABoxLookOutwards) {
     });
     int seen = 0;
     for (FacetRec* facet : facets) {
-      const Vec3 shown = FloatsOf({facet->plane[0], facet->plane[1], facet->plane[2]});
-      const Vec3 corner = FloatsOf(facet->vertex[0]->InSpace());
+      const Vec3 shown = PlaneNormal(*facet);
+      const Vec3 corner = Vec3Of(facet->vertex[0]->InSpace());
       if (Vec3Dot(shown, {corner.x, corner.y, corner.z - float(kDistance)}) < 0) continue;  // it is behind
       ++seen;
       for (int i = 0; i < 4; ++i) {
