@@ -91,9 +91,10 @@ class Thrower {
     CausticMap* const mirrored = MapOf(group, &MaterialRec::reflectionCaustic);
     Lattice(light, group, spacing).ForEachRay([&](const Point& from, const Point& direction) {
       if (FallsFirstOn(group, *ray, from, direction)) {
-        const Color3 color = light.color * StrengthAt(ray->hit.point);
+        Color3 color = light.color * StrengthAt(ray->hit.point);
         if (HighestPart(color) > 0) {
           RaytShowSurface(*ray);
+          FilterLight(*ray, light, color);
           if (through) ThrowThrough(*ray, color, *through);
           if (mirrored) ThrowMirrored(*ray, color, *mirrored);
         }

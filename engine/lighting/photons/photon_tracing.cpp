@@ -2,17 +2,16 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "common/four_char_code.h"
 #include "engine/lighting/falloff_curve.h"
-#include "engine/lighting/light_gels.h"
 #include "engine/lighting/photons/photon_directions.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/secondary_rays.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/vector_math.h"
-#include "engine/scene/light_answers.h"
 #include "engine/shading/illumination.h"
 
 namespace engine {
@@ -20,11 +19,6 @@ namespace engine {
 constexpr float kFaintest = 1.0f / 255;
 
 static float Mean(const Color3& color) { return (color.red + color.green + color.blue) / 3; }
-
-// The gel of an area is in the colours of its nodes already.
-static bool HasGel(const LightRec& light) {
-  return light.gel && (!(light.flags3 & kLightArea) || light.flags3 & kLightGelPerReceiver);
-}
 
 namespace {
 
@@ -37,17 +31,20 @@ class PhotonPath {
         settings(photonMap.lights[place]),
         light(*settings.light),
         random{seed},
-        power(power),
-        meetsGel(HasGel(light)) {}
+        power(power) {}
 
   // What becomes of it at the surface that it has come to. False when it ends there.
   bool Meet() {
     const ShadingSampleRec& sample = ray.sample;
+    way += ray.hit.distance;
     if (sample.opacity == 0) {
       GoThrough(ray, ray.direction);
       return ++crossings < kMostCrossings;
     }
-    if (meetsGel && !PassGel()) return false;
+    if ((light.map || light.gel) && !std::exchange(isFiltered, true)) {  // at the first surface only
+      FilterLight(ray, light, power);
+      if (!IsVisible()) return false;
+    }
     const float taken = sample.opacity * (1 - Mean(sample.transmission));
     return Takes(taken) ? Reflect() : Transmit();
   }
@@ -65,15 +62,6 @@ class PhotonPath {
   }
 
   bool IsVisible() const { return HighestPart(power) >= kFaintest; }
-
-  // Seen from the first surface, whatever is behind that.
-  bool PassGel() {
-    meetsGel = false;
-    const Point& way = ray.direction;
-    Vec3FromPoint(AnswerOf(ray.sample, light).direction, {-way.x, -way.y, -way.z});
-    ShdwApplyGelColour(ShdwEvaluateLightGel(ray.sample, light), power);
-    return IsVisible();
-  }
 
   bool Transmit() {
     power *= ray.sample.transmission;
@@ -104,13 +92,21 @@ class PhotonPath {
 
   bool Scatter(const Color3& color) {
     if (!(HighestPart(color) >= kFaintest)) return false;
+    ApplyFalloff();
     if (!isDirect || settings.Has(kPhotonsAreDirect)) Land();
     const float survival =
         settings.Has(kPhotonsAskSurface) ? ray.sample.group->photonReflectance : settings.survival;
     if (survival < random.Fraction()) return false;
     Dim(Desaturated(color, 1 - std::max(light.photonSaturation, 0.0f)));
     Leave(ScatteredDirection(random, ray.sample.normal));
+    way = 0;
     return true;
+  }
+
+  // The curve says how brightly the light shines on surfaces. What they scatter thins out by itself.
+  void ApplyFalloff() {
+    if (light.falloff && !hasScattered) falloff = float(FalloffRelative(*light.falloff, way));
+    hasScattered = true;
   }
 
   // What the surface shines by itself goes with the photon.
@@ -133,22 +129,21 @@ class PhotonPath {
   float ShareThatStays() const {
     constexpr double kGrazing = 0.0001, kLeast = 0.1, kNear = 0.25;
     const double near = kNear * settings.referenceDistance;
-    if (!(ray.hit.distance < near)) return 1;
+    if (!(way < near)) return 1;
     const double cosine = std::fabs(PointDot(ray.direction, PointFromVec3(ray.sample.baseNormal)));
-    return float(std::clamp(ray.hit.distance / std::max(cosine, kGrazing) / near, kLeast, 1.0));
+    return float(std::clamp(way / std::max(cosine, kGrazing) / near, kLeast, 1.0));
   }
 
   void Land() {
     const float share = ShareThatStays();
     if (share < 1 && share <= random.Fraction()) return;
-    Color3 landed = power * (1 / share);
-    if (light.falloff) landed *= float(FalloffRelative(*light.falloff, ray.hit.distance));
+    const Color3 landed = power * (falloff / share);
     if (!std::isfinite(landed.red + landed.green + landed.blue)) return;  // maps and shaders hold anything
 
     Photon photon;
     Vec3FromPoint(photon.place, ray.hit.point);
-    Vec3 way;
-    photon.path = PackDirection(Vec3FromPoint(way, ray.direction)) | uint32_t(place);
+    Vec3 direction;
+    photon.path = PackDirection(Vec3FromPoint(direction, ray.direction)) | uint32_t(place);
     if (isDirect) photon.path |= Photon::kIsDirect;
     photon.normal = PackDirection(ray.sample.baseNormal);
     photon.power = PackPower(landed);
@@ -161,8 +156,9 @@ class PhotonPath {
   const LightRec& light;
   RandomSteps random;
   Color3 power;
-  bool meetsGel;
-  bool isDirect = true;
+  double way = 0;  // since the light, or the last surface that scattered it
+  bool isFiltered = false, isDirect = true, hasScattered = false;
+  float falloff = 1;
   int bounces = 0, crossings = 0;
 };
 
