@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/lighting/area_lights/area_light_sampler.h"
+#include "engine/lighting/area_lights/rectangle_light.h"
 #include "engine/lighting/caustics/caustic_map.h"
 #include "engine/lighting/caustics/caustic_rays.h"
 #include "engine/lighting/caustics/light_lattice.h"
@@ -50,6 +52,16 @@ bool CausticsNeeded() {
 }
 
 // ---- One light ----
+
+// Areas shine forwards, and as narrowly as they are shaped. They count as one point here.
+static double LobeTowards(const LightRec& light, const Point& place) {
+  const bool isArea = light.sampler && light.sampler->shape && !(light.flags3 & kLightMesh);
+  if (!isArea) return 1;
+  Point way = Difference(place, light.position);
+  PointNormalize(way);
+  const bool isBehind = PointDot(way, light.direction) > 0;
+  return isBehind && !light.sampler->shape->isTwoSided ? 0 : RectangleView(light).Lobe(way);
+}
 
 namespace {
 
@@ -123,7 +135,7 @@ class Thrower {
   }
 
   float StrengthAt(const Point& place) const {
-    return light.flags & kLightParallel ? 1 : AttenuationAt(light, place);
+    return light.flags & kLightParallel ? 1 : AttenuationAt(light, place) * float(LobeTowards(light, place));
   }
 
   void SortMaps() {

@@ -121,6 +121,16 @@ TEST_F(CausticPicture, HasTheColorsOfTheSlide) {
   EXPECT_EQ(picture.At(5, 100).green, 0);
 }
 
+TEST_F(CausticPicture, LiesBeforeAnAreaOfLight) {
+  Add(Square(30, 25, kWhite), Glass(1.0003f));
+  Shine(Light::point, {0, 0, kScreen + 25}, 0.8f);
+  frame.lights[0].area = AreaLight{.width = 1, .height = 1};
+  frame.lights[0].caustics->distance = 25;
+  EXPECT_GT(Render().At(100, 100).red, 150);
+  frame.lights[0].placement = Facing({0, 0, kScreen + 25}, {0, 0, 100});
+  EXPECT_EQ(Render().At(100, 100).red, 0);
+}
+
 // Of a beam that is narrower than the ball: nearly nothing is mirrored away.
 TEST_F(CausticPicture, HoldsAllLightThatFallsOnAGlassBall) {
   constexpr double kBeam = 2;
