@@ -210,6 +210,12 @@ TEST_F(CausticPicture, StaysWithItsScene) {
   }
 }
 
+TEST_F(CausticPicture, LightsSurfacesOfShaders) {
+  frame.groups[0].shaders = {ShaderOf("LITE")};
+  Add(Square(30, 25, kWhite), Glass(1.0003f));
+  EXPECT_NEAR(Render().At(100, 100).red, 0.985 * 0.8 * 255, 6);
+}
+
 TEST_F(CausticPicture, LightsItsSurroundings) {
   Add(Square(20, 25, kWhite), Glass(1.0003f));
   Add(Square(6, 16, kWhite, 1.2), Surface{.specular = {}, .takesCaustics = 0});

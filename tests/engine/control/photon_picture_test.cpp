@@ -74,6 +74,20 @@ TEST_F(PhotonPicture, ShowsTheSlideOfTheLamp) {
   EXPECT_EQ(picture.At(2, 16).green, 0);
 }
 
+// A shader that does what the lights do leaves no trace, however small its box is.
+TEST_F(PhotonPicture, LightsSurfacesOfShaders) {
+  const Picture lit = Render();
+  for (const double box : {0.5, 30.0}) {
+    Shader shader = ShaderOf("LITE");
+    shader.box = {box, box, 0};
+    frame.groups.back().shaders = {shader};
+    const Picture picture = Render();
+    for (size_t i = 0; i < lit.pixels.size(); ++i) {
+      ASSERT_NEAR(picture.pixels[i].green, lit.pixels[i].green, 2) << box << " at " << i;
+    }
+  }
+}
+
 TEST_F(PhotonPicture, TakesPhotonsFromTheFileOfAnEarlierFrame) {
   Settings().file = "lamp.phm";
   const Picture sent = Render();
