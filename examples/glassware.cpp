@@ -21,7 +21,6 @@ static Surface Glass(Color color) {
           .specularExponent = 600,
           .opacity = 0,
           .transparency = color,
-          .reflectivity = {255, 255, 255},
           .diffuse = {},
           .glazed = true,
           .tracesReflections = true,

@@ -189,7 +189,7 @@ static bool PassesShadows(ShadingSampleRec& sample, const LightRec& light) {
   return !(light.flags & kLightRayTracedShadows) || PassesRayShadows(sample, light);
 }
 
-bool LightContribution(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal) {
+bool LightReaches(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal) {
   LightSampleState& state = AnswerOf(sample, light);
   if (!LightActiveInPass(light)) {
     state.color = {};
@@ -202,7 +202,6 @@ bool LightContribution(ShadingSampleRec& sample, const LightRec& light, const Ve
   state.lit = 0;
 
   if (!MayShineOn(light, *sample.group)) return false;
-  if (light.photonSettings >= 0 && PhotonsReplaceLight(sample, light)) return false;
 
   state.factor = 1;
   state.color = light.color;
@@ -215,6 +214,14 @@ bool LightContribution(ShadingSampleRec& sample, const LightRec& light, const Ve
                            : IsLitFromNearby(sample.point, light, normal, threshold, state);
   state.lit = isFaced && PassesShadows(sample, light);
   return state.lit;
+}
+
+bool LightContribution(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal) {
+  if (light.photonSettings < 0 || !PhotonsReplaceLight(sample, light)) {
+    return LightReaches(sample, light, normal);
+  }
+  AnswerOf(sample, light) = {};
+  return false;
 }
 
 // How far the fog has closed, from its start (0) to its end (1).

@@ -9,6 +9,9 @@ bool MayShineOn(const LightRec& light, const GroupRec& group);
 
 // Whether the light reaches the sample. Its colour there, direction and cosine are then in
 // `AnswerOf(sample, light)`, where the next question about the same sample finds them.
+bool LightReaches(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal);
+
+// The same for its illumination: false too where photons have brought that.
 bool LightContribution(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal);
 
 // The shadows of a light that casts them by rays. They dim the light's colour at the sample.

@@ -2,11 +2,15 @@
 
 #include <limits>
 
+#include "engine/lighting/light_gels.h"
+#include "engine/maps/light_maps.h"
+#include "engine/raytracing/hit_maps.h"
 #include "engine/raytracing/hit_shading.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/secondary_rays.h"
 #include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/runtime/vector_math.h"
+#include "engine/scene/light_answers.h"
 #include "engine/shading/sample_defaults.h"
 
 namespace engine {
@@ -27,6 +31,24 @@ bool FindSurface(RayContextRec& ray) {
   if (!RaytTraceNearest(ray)) return false;
   RaytShowSurface(ray);
   return true;
+}
+
+static void ProjectMap(RayContextRec& ray, const LightRec& light, Color3& color) {
+  LightSampleState& answer = AnswerOf(ray.sample, light);
+  answer.color = color;
+  answer.lit = 1;
+  SampleLightMapsAtHit(ray);
+  ApplyLightMap(ray.sample, light);
+  color = answer.lit ? answer.color : Color3();  // other maps than those of colour paint the surface instead
+}
+
+void FilterLight(RayContextRec& ray, const LightRec& light, Color3& color) {
+  if (light.map) ProjectMap(ray, light, color);
+  // The gel of an area is in the colours of its nodes already.
+  if (!light.gel || (light.flags3 & kLightArea && !(light.flags3 & kLightGelPerReceiver))) return;
+  const Point& way = ray.direction;
+  Vec3FromPoint(AnswerOf(ray.sample, light).direction, {-way.x, -way.y, -way.z});
+  ShdwApplyGelColour(ShdwEvaluateLightGel(ray.sample, light), color);
 }
 
 void GoBack(RayContextRec& ray, const Point& direction) {

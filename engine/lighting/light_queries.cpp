@@ -55,7 +55,7 @@ float ShdwShadowFraction(ShadingSampleRec& sample) {
   Color3 all, arriving;
   for (const LightRec* light = lights.firstOfAll; light; light = light->nextOfAll) {
     if (!(light->flags & kCastsShadows || light->sampler) || light->map) continue;
-    if (!LightContribution(sample, *light, sample.normal)) continue;
+    if (!LightReaches(sample, *light, sample.normal)) continue;
     const LightSampleState& state = AnswerOf(sample, *light);
     Color3 share{state.factor, state.factor, state.factor};
     if (light->gel && !(light->flags3 & kLightArea)) {

@@ -23,6 +23,7 @@ static bool PrepareForShader(const ShaderRec& shader, ShadingSampleRec& sample, 
   const Color3 color = sample.color;
   const Kept ambient(sample.ambientLight),
       specular(sample.specularSum);  // the shader gets indirect light too
+  const Kept photons(sample.hasPhotonLight);
   IlluminateSample(sample);
   sample.alpha = alpha + rest * (sample.alpha - alpha);
   sample.color = Blend(color, sample.color, rest);

@@ -1,5 +1,6 @@
 #include <utility>
 
+#include "engine/lighting/caustics/caustics.h"
 #include "engine/lighting/light_contribution.h"
 #include "engine/raytracing/sample_rays.h"
 #include "engine/runtime/color_math.h"
@@ -71,7 +72,9 @@ void Illuminate(void** cursor, int32_t* lit, int32_t* specular, float* cosine, f
     answer = AskLight(*light);
     next = LightAfter(*light);
   } else if (shaderHost.sample && !GathersLight()) {
-    answer.color = shaderHost.sample->ambientLight;
+    const ShadingSampleRec& sample = *shaderHost.sample;
+    answer.color = sample.ambientLight;
+    if (mayAsk && sample.group && sample.group->causticMaps) answer.color += CausticLight(sample);
     if (mayAsk) next = FirstLight();
   }
   *cursor = SkipAreaLights(next);

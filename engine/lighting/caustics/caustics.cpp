@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/lighting/area_lights/area_light_sampler.h"
+#include "engine/lighting/area_lights/rectangle_light.h"
 #include "engine/lighting/caustics/caustic_map.h"
 #include "engine/lighting/caustics/caustic_rays.h"
 #include "engine/lighting/caustics/light_lattice.h"
@@ -51,6 +53,16 @@ bool CausticsNeeded() {
 
 // ---- One light ----
 
+// Areas shine forwards, and as narrowly as they are shaped. They count as one point here.
+static double LobeTowards(const LightRec& light, const Point& place) {
+  const bool isArea = light.sampler && light.sampler->shape && !(light.flags3 & kLightMesh);
+  if (!isArea) return 1;
+  Point way = Difference(place, light.position);
+  PointNormalize(way);
+  const bool isBehind = PointDot(way, light.direction) > 0;
+  return isBehind && !light.sampler->shape->isTwoSided ? 0 : RectangleView(light).Lobe(way);
+}
+
 namespace {
 
 // Sends rays to the groups that throw its light. Their first surface must be the group's.
@@ -91,9 +103,10 @@ class Thrower {
     CausticMap* const mirrored = MapOf(group, &MaterialRec::reflectionCaustic);
     Lattice(light, group, spacing).ForEachRay([&](const Point& from, const Point& direction) {
       if (FallsFirstOn(group, *ray, from, direction)) {
-        const Color3 color = light.color * StrengthAt(ray->hit.point);
+        Color3 color = light.color * StrengthAt(ray->hit.point);
         if (HighestPart(color) > 0) {
           RaytShowSurface(*ray);
+          FilterLight(*ray, light, color);
           if (through) ThrowThrough(*ray, color, *through);
           if (mirrored) ThrowMirrored(*ray, color, *mirrored);
         }
@@ -122,7 +135,7 @@ class Thrower {
   }
 
   float StrengthAt(const Point& place) const {
-    return light.flags & kLightParallel ? 1 : AttenuationAt(light, place);
+    return light.flags & kLightParallel ? 1 : AttenuationAt(light, place) * float(LobeTowards(light, place));
   }
 
   void SortMaps() {

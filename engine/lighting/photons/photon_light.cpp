@@ -53,7 +53,7 @@ void AddPhotonLight(ShadingSampleRec& sample) {
     const auto& [front, back] = EstimatePhotons(i, query);
     sum += (front + back * sample.material->translucency) * settings.light->intensity;
   }
-  sample.photonLight += sum;
+  sample.photonLight = sum;
   ShdwAddAmbientLight(sample, sum);
 }
 

@@ -2,26 +2,20 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/lighting/falloff_curve.h"
-#include "engine/lighting/light_gels.h"
 #include "engine/lighting/photons/photon_directions.h"
 #include "engine/lighting/photons/photon_memory.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/secondary_rays.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/vector_math.h"
-#include "engine/scene/light_answers.h"
 #include "engine/shading/illumination.h"
 
 namespace engine {
 
 constexpr float kFaintest = 1.0f / 255;
-
-// The gel of an area is in the colours of its nodes already.
-static bool HasGel(const LightRec& light) {
-  return light.gel && (!(light.flags3 & kLightArea) || light.flags3 & kLightGelPerReceiver);
-}
 
 namespace {
 
@@ -34,17 +28,20 @@ class PhotonPath {
         settings(photonMap.lights[place]),
         light(*settings.light),
         random{seed},
-        power(power),
-        meetsGel(HasGel(light)) {}
+        power(power) {}
 
   // What becomes of it at the surface that it has come to. False when it ends there.
   bool Meet() {
     const ShadingSampleRec& sample = ray.sample;
+    way += ray.hit.distance;
     if (sample.opacity == 0) {
       GoThrough(ray, ray.direction);
       return ++crossings < kMostCrossings;
     }
-    if (meetsGel && !PassGel()) return false;
+    if ((light.map || light.gel) && !std::exchange(isFiltered, true)) {  // at the first surface only
+      FilterLight(ray, light, power);
+      if (!IsVisible()) return false;
+    }
     const float taken = sample.opacity * (1 - MeanPart(sample.transmission));
     return Takes(taken) ? Reflect() : Transmit();
   }
@@ -62,14 +59,6 @@ class PhotonPath {
   }
 
   bool IsVisible() const { return HighestPart(power) >= kFaintest; }
-
-  // Seen from the first surface, whatever is behind that.
-  bool PassGel() {
-    meetsGel = false;
-    AnswerOf(ray.sample, light).direction = Opposite(Vec3Of(ray.direction));
-    ShdwApplyGelColour(ShdwEvaluateLightGel(ray.sample, light), power);
-    return IsVisible();
-  }
 
   bool Transmit() {
     power *= ray.sample.transmission;
@@ -100,13 +89,21 @@ class PhotonPath {
 
   bool Scatter(const Color3& color) {
     if (!(HighestPart(color) >= kFaintest)) return false;
+    ApplyFalloff();
     if (!isDirect || settings.Has(kPhotonsAreDirect)) Land();
     const float survival =
         settings.Has(kPhotonsAskSurface) ? ray.sample.group->photonReflectance : settings.survival;
     if (survival < random.Fraction()) return false;
     Dim(Desaturated(color, 1 - std::max(light.photonSaturation, 0.0f)));
     Leave(ScatteredDirection(random, ray.sample.normal));
+    way = 0;
     return true;
+  }
+
+  // The curve says how brightly the light shines on surfaces. What they scatter thins out by itself.
+  void ApplyFalloff() {
+    if (light.falloff && !hasScattered) falloff = float(FalloffRelative(*light.falloff, way));
+    hasScattered = true;
   }
 
   // What the surface shines by itself goes with the photon.
@@ -129,16 +126,15 @@ class PhotonPath {
   float ShareThatStays() const {
     constexpr double kGrazing = 0.0001, kLeast = 0.1, kNear = 0.25;
     const double near = kNear * settings.referenceDistance;
-    if (!(ray.hit.distance < near)) return 1;
+    if (!(way < near)) return 1;
     const double cosine = std::fabs(PointDot(ray.direction, PointFromVec3(ray.sample.baseNormal)));
-    return float(std::clamp(ray.hit.distance / std::max(cosine, kGrazing) / near, kLeast, 1.0));
+    return float(std::clamp(way / std::max(cosine, kGrazing) / near, kLeast, 1.0));
   }
 
   void Land() {
     const float share = ShareThatStays();
     if (share < 1 && share <= random.Fraction()) return;
-    Color3 landed = power * (1 / share);
-    if (light.falloff) landed *= float(FalloffRelative(*light.falloff, ray.hit.distance));
+    const Color3 landed = power * (falloff / share);
     if (!std::isfinite(landed.red + landed.green + landed.blue)) return;  // maps and shaders hold anything
 
     Photon photon{.place = Vec3Of(ray.hit.point)};
@@ -155,8 +151,9 @@ class PhotonPath {
   const LightRec& light;
   RandomSteps random;
   Color3 power;
-  bool meetsGel;
-  bool isDirect = true;
+  double way = 0;  // since the light, or the last surface that scattered it
+  bool isFiltered = false, isDirect = true, hasScattered = false;
+  float falloff = 1;
   int bounces = 0, crossings = 0;
 };
 

@@ -1,7 +1,7 @@
 #include "engine/lighting/photons/vertex_baking.h"
 
 #include <algorithm>
-#include <limits>
+#include <cmath>
 
 #include "engine/lighting/photons/baking_normals.h"
 #include "engine/runtime/buffered_file.h"
@@ -35,29 +35,35 @@ static bool PolygonsRunAlike(GroupRec& group) {
   return runAlike;
 }
 
-static bool NearestIsFlipped(const GroupRec& group) {
-  double least = std::numeric_limits<double>::max();
-  bool isFlipped = false;
-  ForEachRecord<const FacetRec>(group.facets, [&](const FacetRec& facet) {
-    const int count = facet.VertexCount();
-    if (count < 3) return true;
-    Point middle;
-    for (int i = 0; i < count; ++i)
-      middle = PointAlong(middle, facet.vertex[i]->InSpace(), 1 / double(count));
-    const double distance = PointLength(middle);
-    if (distance >= least) return true;
-    least = distance;
-    isFlipped = facet.flags & kFacetFlipped;
-    return true;
-  });
-  return isFlipped;
+// How large the facet looks, and the more the nearer it is: in front of a body's far side lies its near one,
+// which so outweighs it.
+static double Prominence(const FacetRec& facet) {
+  const int count = facet.VertexCount();
+  double volume = 0;  // between the facet and the camera
+  Point middle;
+  for (int i = 0; i < count; ++i) middle = PointAlong(middle, facet.vertex[i]->InSpace(), 1 / double(count));
+  for (int last = 2; last < count; ++last) {
+    volume += PointDot(facet.vertex[0]->InSpace(),
+                       Cross(facet.vertex[last - 1]->InSpace(), facet.vertex[last]->InSpace()));
+  }
+  const double distance = PointLength(middle);
+  return distance > 0 ? std::fabs(volume) / std::pow(distance, 4) : 0;
 }
 
-// Sums them up at each vertex. Vertices keep light of one side only: the one on which the camera sees the
-// nearest facet. Where polygons run round as they like, each shows its own to the camera.
+static bool MostAreFlipped(const GroupRec& group) {
+  double flipped = 0;
+  ForEachRecord<const FacetRec>(group.facets, [&](const FacetRec& facet) {
+    flipped += facet.flags & kFacetFlipped ? Prominence(facet) : -Prominence(facet);
+    return true;
+  });
+  return flipped > 0;
+}
+
+// Sums them up at each vertex. Vertices keep light of one side only: the one on which the camera sees
+// most of them. Where polygons run round as they like, each shows its own to the camera.
 static bool SumFacetNormals(GroupRec& group, GrowArray<Vec3>& sums) {
   if (!MakeRoom(sums, group.vertices.count)) return false;
-  const bool runAlike = PolygonsRunAlike(group), isInside = NearestIsFlipped(group);
+  const bool runAlike = PolygonsRunAlike(group), isInside = MostAreFlipped(group);
   ForEachRecord<const FacetRec>(group.facets, [&](const FacetRec& facet) {
     const Vec3 normal = OuterNormal(facet);
     const bool isTurned = facet.VertexCount() >= 3 && (runAlike ? isInside : facet.flags & kFacetFlipped);

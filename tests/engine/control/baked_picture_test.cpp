@@ -65,6 +65,20 @@ TEST_F(BakedPicture, LooksAsPhotonsThemselvesDo) {
   }
 }
 
+// Vertices keep the light of one side. The near end of this wall is folded, and shows its back.
+TEST_F(BakedPicture, ShowsTheSideThatTheCameraSeesMostOf) {
+  Mesh wall;
+  for (const auto& [x, z] : {std::pair{-1, 4}, {-4, 8}, {4, 8}}) {
+    for (const int y : {-3, 3}) wall.vertices.push_back({double(x), double(y), double(z)});
+  }
+  wall.facets = {{.color = kWhite, .corners = {1, 3, 4, 2}}, {.color = kWhite, .corners = {3, 5, 6, 4}}};
+  frame.groups.clear();
+  Add(wall, Surface{.specular = {}});
+  frame.lights[0].placement = At({2, 0, 5});
+  frame.lights[0].intensity = 3;
+  EXPECT_GT(With(Photons::atVertices).At(25, 16).red, 40);
+}
+
 TEST_F(BakedPicture, IsTheSameFromTheFileOfAnEarlierFrame) {
   for (const auto& [baking, name] :
        {std::pair{Photons::atVertices, "vertices.phm"}, {Photons::onFacets, "facets.phm"}}) {

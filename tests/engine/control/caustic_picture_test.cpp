@@ -1,6 +1,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "examples/scene_writer/targa.h"
 #include "examples/shapes.h"
 #include "tests/engine/control/picture_of.h"
 
@@ -108,6 +109,28 @@ TEST_F(CausticPicture, ShowsAllLightBehindAFlatPaneEvenly) {
   }
 }
 
+TEST_F(CausticPicture, HasTheColorsOfTheSlide) {
+  Add(Square(30, 25, kWhite), Glass(1.0003f));
+  Shine(Light::point, {0, 0, kScreen + 25}, 0.8f);
+  frame.lights[0].caustics->distance = 25;
+  folder.Write("slide.tga", Targa(4, 4, [](int, int) { return Color{0, 255, 0}; }));
+  frame.lights[0].slide = Slide{.picture = {"slide.tga", 4, 4}, .magnification = 0.4f};
+  const Picture picture = Render();
+  EXPECT_EQ(picture.At(100, 100).red, 0);
+  EXPECT_NEAR(picture.At(100, 100).green, 0.8 * 255, 8);
+  EXPECT_EQ(picture.At(5, 100).green, 0);
+}
+
+TEST_F(CausticPicture, LiesBeforeAnAreaOfLight) {
+  Add(Square(30, 25, kWhite), Glass(1.0003f));
+  Shine(Light::point, {0, 0, kScreen + 25}, 0.8f);
+  frame.lights[0].area = AreaLight{.width = 1, .height = 1};
+  frame.lights[0].caustics->distance = 25;
+  EXPECT_GT(Render().At(100, 100).red, 150);
+  frame.lights[0].placement = Facing({0, 0, kScreen + 25}, {0, 0, 100});
+  EXPECT_EQ(Render().At(100, 100).red, 0);
+}
+
 // Of a beam that is narrower than the ball: nearly nothing is mirrored away.
 TEST_F(CausticPicture, HoldsAllLightThatFallsOnAGlassBall) {
   constexpr double kBeam = 2;
@@ -185,6 +208,12 @@ TEST_F(CausticPicture, StaysWithItsScene) {
     frame.camera.projection.scale /= scale;
     expectSame(scale == 1 ? "turned" : "turned and large");
   }
+}
+
+TEST_F(CausticPicture, LightsSurfacesOfShaders) {
+  frame.groups[0].shaders = {ShaderOf("LITE")};
+  Add(Square(30, 25, kWhite), Glass(1.0003f));
+  EXPECT_NEAR(Render().At(100, 100).red, 0.985 * 0.8 * 255, 6);
 }
 
 TEST_F(CausticPicture, LightsItsSurroundings) {

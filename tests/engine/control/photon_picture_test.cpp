@@ -1,4 +1,5 @@
 #include "common/byte_order.h"
+#include "examples/scene_writer/targa.h"
 #include "tests/engine/control/picture_of.h"
 
 // A white wall under a lamp that sends photons.
@@ -46,6 +47,44 @@ TEST_F(PhotonPicture, IsAsBrightAsTheLampMakesIt) {
     PutLamp(distance * kReference);
     const double expected = kStrength / (distance * distance);
     EXPECT_NEAR(Brightness(), expected, 0.05 * expected);
+  }
+}
+
+// The curve tells how bright the lamp makes surfaces, not how far light goes on from one to the next.
+TEST_F(PhotonPicture, IsAsBrightBehindGlassUnderAFalloffCurve) {
+  constexpr Surface kGlass = {.specular = {}, .opacity = 0, .transparency = {254, 254, 254}, .glazed = true};
+  frame.lights[0].intensity = 0.3f;
+  frame.lights[0].falloff = Falloff{.distance = 2 * kReference};
+  Settings().referenceDistance = 2 * kReference;
+  frame.settings.quality |= kTransparency;
+  const double bare = Brightness();
+  Add(Square(10, kWall - 0.1, kWhite), kGlass);
+  EXPECT_NEAR(Brightness(), bare, 0.05 * bare);
+  frame.groups.pop_back();
+  frame.lights[0].photons.reset();
+  EXPECT_NEAR(Brightness(), bare, 0.05 * bare);
+}
+
+TEST_F(PhotonPicture, ShowsTheSlideOfTheLamp) {
+  folder.Write("slide.tga", Targa(4, 4, [](int, int) { return Color{0, 255, 0}; }));
+  frame.lights[0].slide = Slide{.picture = {"slide.tga", 4, 4}, .magnification = 0.5f};
+  const Picture picture = Render();
+  EXPECT_EQ(picture.At(16, 16).red, 0);
+  EXPECT_NEAR(picture.At(16, 16).green, 255 * kStrength, 13);
+  EXPECT_EQ(picture.At(2, 16).green, 0);
+}
+
+// A shader that does what the lights do leaves no trace, however small its box is.
+TEST_F(PhotonPicture, LightsSurfacesOfShaders) {
+  const Picture lit = Render();
+  for (const double box : {0.5, 30.0}) {
+    Shader shader = ShaderOf("LITE");
+    shader.box = {box, box, 0};
+    frame.groups.back().shaders = {shader};
+    const Picture picture = Render();
+    for (size_t i = 0; i < lit.pixels.size(); ++i) {
+      ASSERT_NEAR(picture.pixels[i].green, lit.pixels[i].green, 2) << box << " at " << i;
+    }
   }
 }
 

@@ -70,6 +70,8 @@ TEST_F(ShadowsOn, ACatcherAreAllThatShowsOfIt) {
   TheLight().rayShadows = RayShadows{};
   frame.settings.quality = kRayTraced | kTransparency;
   ExpectShadow(Render());
+  TheLight().photons = Photons{.thousands = 1, .replaceDirectLight = true};
+  ExpectShadow(Render());
 }
 
 TEST_F(ShadowsOn, ASurfaceWithoutOthersDarkenIt) {
