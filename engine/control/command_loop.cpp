@@ -308,7 +308,6 @@ static void EndAnimation() {
   ShdoDropUnusedBuffers();
   CacbFlushAll();
   CacbSavePageFile();
-  if (run.animation.temporaryFolder) AnioDeleteTempFiles(run.animation.temporaryFolder);
   FreeAnimationFiles();
 }
 

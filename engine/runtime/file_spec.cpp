@@ -442,16 +442,4 @@ std::string AnioTemporaryName(const char* purpose) {
          std::to_string(++layer.temporaryNames) + ".temp";
 }
 
-void AnioDeleteTempFiles(const FileSpec* folder) {
-  const char* path = AnioGetPath(folder);
-  const std::string start = "photon_" + std::to_string(platform::ProcessId()) + "_temp";
-  std::error_code error;
-  std::filesystem::directory_iterator entry(path ? PathFolder(path) : std::string_view(layer.tempFolder),
-                                            error);
-  for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
-    const std::string name = entry->path().filename();
-    if (name.starts_with(start) && name.ends_with(".phm")) platform::DeleteFile(entry->path().c_str());
-  }
-}
-
 }  // namespace engine

@@ -108,7 +108,6 @@ void AnioRename(FileSpec* file, const FileSpec* target);  // replaces the target
 // FileSpec is made in any case.
 bool AnioDeleteByName(const FileSpec* folder, const char* name, FileSpec** file);
 std::string AnioTemporaryName(const char* purpose);  // no other program's, and new each time
-void AnioDeleteTempFiles(const FileSpec* folder);    // this process's numbered photon maps
 
 // File references of a control file: indexes into the table that the check of its header has loaded.
 bool AnioCheckControlHeader(FileSpec* controlFile);

@@ -72,6 +72,15 @@ class DamagedFiles : public testing::Test {
            [this](const std::string& damaged, const std::string& damage) { RunOnce(damaged, damage); });
   }
 
+  // A job that is sound before, with all that sample scenes need.
+  void RunDamagedScene(const std::string& job, size_t from = 0) {
+    scratch.Write("cube.geo", test_support::CubeGeometry());
+    scratch.Write("picture.tga", test_support::MapPicture());
+    const EngineRun run = test_support::RunEngine(scratch, job);
+    ASSERT_EQ(run.error, "") << run.message;
+    RunDamaged(job, from);
+  }
+
   TemporaryFolder guarded;
   TemporaryFolder scratch{guarded.Path()};
 
@@ -92,53 +101,21 @@ TEST_F(DamagedFiles, OfGeometry) {
   });
 }
 
-TEST_F(DamagedFiles, OfAScene) {
-  scratch.Write("cube.geo", test_support::CubeGeometry());
-  ASSERT_EQ(test_support::RunEngine(scratch, test_support::SceneJob()).error, "");
-  RunDamaged(test_support::SceneJob());
-}
-
-TEST_F(DamagedFiles, OfMaps) {
-  scratch.Write("cube.geo", test_support::CubeGeometry());
-  scratch.Write("picture.tga", test_support::MapPicture());
-  const EngineRun run = test_support::RunEngine(scratch, test_support::MapJob());
-  ASSERT_EQ(run.error, "") << run.message;
-  RunDamaged(test_support::MapJob());
-}
-
-TEST_F(DamagedFiles, OfSkies) {
-  scratch.Write("cube.geo", test_support::CubeGeometry());
-  scratch.Write("picture.tga", test_support::MapPicture());
-  const EngineRun run = test_support::RunEngine(scratch, test_support::SkyJob());
-  ASSERT_EQ(run.error, "") << run.message;
-  RunDamaged(test_support::SkyJob());
-}
+TEST_F(DamagedFiles, OfAScene) { RunDamagedScene(test_support::SceneJob()); }
+TEST_F(DamagedFiles, OfMaps) { RunDamagedScene(test_support::MapJob()); }
+TEST_F(DamagedFiles, OfSkies) { RunDamagedScene(test_support::SkyJob()); }
+TEST_F(DamagedFiles, OfShapesAndPlugins) { RunDamagedScene(test_support::ShapedJob()); }
 
 // From the settings of global illumination on, with light from a picture all around.
 TEST_F(DamagedFiles, OfIndirectLight) {
-  scratch.Write("cube.geo", test_support::CubeGeometry());
-  scratch.Write("picture.tga", test_support::MapPicture());
   const std::string job = test_support::IndirectLightJob();
-  const EngineRun run = test_support::RunEngine(scratch, job);
-  ASSERT_EQ(run.error, "") << run.message;
-  RunDamaged(job, job.find("cgil"));
+  RunDamagedScene(job, job.find("cgil"));
 }
 
 // From the settings of the first lamp's photons on. Their files stay good for some of the damage.
 TEST_F(DamagedFiles, OfPhotons) {
-  scratch.Write("cube.geo", test_support::CubeGeometry());
   const std::string job = test_support::PhotonJob();
-  const EngineRun run = test_support::RunEngine(scratch, job);
-  ASSERT_EQ(run.error, "") << run.message;
-  RunDamaged(job, job.find("PHMP"));
-}
-
-TEST_F(DamagedFiles, OfShapesAndPlugins) {
-  scratch.Write("cube.geo", test_support::CubeGeometry());
-  scratch.Write("picture.tga", test_support::MapPicture());
-  const EngineRun run = test_support::RunEngine(scratch, test_support::ShapedJob());
-  ASSERT_EQ(run.error, "") << run.message;
-  RunDamaged(test_support::ShapedJob());
+  RunDamagedScene(job, job.find("PHMP"));
 }
 
 TEST_F(DamagedFiles, WithEveryBlockAndCommand) {

@@ -4,7 +4,6 @@
 #include <sys/stat.h>
 
 #include "engine/runtime/buffered_file.h"
-#include "platform/system.h"
 #include "tests/engine/runtime/engine_files.h"
 
 namespace engine {
@@ -254,16 +253,6 @@ TEST_F(FileSpecTest, RenamingTakesTheTargetsNameAndPlace) {
   AnioRename(Spec("missing.img"), file);
   EXPECT_EQ(Error(), "ANIO 28");
   EXPECT_EQ(folder.Read("b.img"), "a");
-}
-
-TEST_F(FileSpecTest, OnlyPhotonMapsOfThisProcessAreTemporary) {
-  const std::string own = "photon_" + std::to_string(platform::ProcessId());
-  const std::string kept[] = {"photon_0_temp1.phm", own + "_temp1.img", own + "1_temp1.phm", "sky.phm"};
-  for (const std::string& name : kept) folder.Write("temp/" + name, "");
-  folder.Write("temp/" + own + "_temp1.phm", "");
-  AnioDeleteTempFiles(Spec("temp/"));
-  for (const std::string& name : kept) EXPECT_TRUE(folder.Has("temp/" + name)) << name;
-  EXPECT_FALSE(folder.Has("temp/" + own + "_temp1.phm"));
 }
 
 TEST_F(FileSpecTest, AFolderYetToBeMadeHasTheSpaceOfTheOneAboveIt) {
