@@ -1,10 +1,12 @@
 #pragma once
 
+#include <bit>
+
 #include "engine/plugins/protocol/geometry_protocol.h"
 #include "engine/scene/flag_rules.h"
 #include "engine/scene/group_records.h"
 
-// How groups are described to plug-ins.
+// How groups and places are described to plug-ins.
 namespace engine {
 
 // What a plug-in is asked to give the vertices of its own group.
@@ -32,6 +34,13 @@ inline Matrix4d NormalTransform(const Matrix4d& inverse) {
     for (int column = 0; column < 3; ++column) transposed[row][column] = inverse[column][row];
   }
   return transposed;
+}
+
+// Transposed twice, only the upper left 3 × 3 part is left.
+inline Matrix4d Rotation(const Matrix4d& matrix) { return NormalTransform(NormalTransform(matrix)); }
+
+inline plugin_protocol::Matrix ToProtocol(const Matrix4d& matrix) {
+  return std::bit_cast<plugin_protocol::Matrix>(matrix);
 }
 
 }  // namespace engine

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <bit>
 #include <initializer_list>
 
 #include "engine/plugins/group_description.h"
@@ -46,9 +45,9 @@ int32_t HostGetGroup(PluginCallRec& call, GetGroupBlock& block) {
   block.parts = group == call.plugin ? RequestedParts(*group) : PresentParts(*group);
   block.vertexCount = group->vertices.count;
   block.facetCount = group->facets.count;
-  block.object = std::bit_cast<Matrix>(group->transform);
-  block.normals = std::bit_cast<Matrix>(NormalTransform(group->inverseTransform));
-  block.previousObject = std::bit_cast<Matrix>(group->previousTransform);
+  block.object = ToProtocol(group->transform);
+  block.normals = ToProtocol(NormalTransform(group->inverseTransform));
+  block.previousObject = ToProtocol(group->previousTransform);
   return kHostDone;
 }
 

@@ -1,23 +1,21 @@
 #pragma once
 
-#include "engine/plugins/protocol/geometry_protocol.h"
-#include "engine/runtime/file_spec.h"
+#include "common/four_char_code.h"
+#include "engine/plugins/running_plugin.h"
 #include "engine/scene/deformation.h"
 
 namespace engine {
 
 // One run of a geometry plug-in. Its address is the host reference, by which the services know the run.
-struct PluginCallRec {
-  explicit PluginCallRec(GroupRec& group) : plugin(&group), target(&group), deformations(group) {}
+struct PluginCallRec : RunningPlugin {
+  explicit PluginCallRec(GroupRec& group)
+      : RunningPlugin{.module = FourCC("RPLG")}, plugin(&group), target(&group), deformations(group) {}
 
   Matrix4d duplicateTransform, duplicatePreviousTransform;
   GroupRec* plugin;
   GroupRec* target;                // where new vertices and facets go; null when there is none
   GroupRec* duplicated = nullptr;  // whose geometry the target gets when it is closed
-  FileSpec* file = nullptr;        // the library
   plugin_protocol::PluginRecordHeader header;
-  void* library = nullptr;
-  plugin_protocol::PluginMain entry = nullptr;
   GroupRec* firstMade = nullptr;   // the first group that the plug-in made; all from there on are its own
   GroupRec* lastNamed = nullptr;   // whose handle was found good
   GroupDeformations deformations;  // of the plug-in's group, for every vertex that it adds

@@ -4,6 +4,7 @@
 
 #include "common/pstring.h"
 #include "engine/plugins/protocol/geometry_protocol.h"
+#include "engine/plugins/protocol/layer_protocol.h"
 #include "engine/plugins/protocol/shader_protocol.h"
 
 // Loads plug-ins, and puts what they answer into words. Libraries come from the plug-in folders "Zq Sockets"
@@ -34,9 +35,10 @@ struct ShaderModule {
   Entry<plugin_protocol::ShaderCallRecord> shade = nullptr;
   Entry<void> reinitialize = nullptr;
   Entry<plugin_protocol::ShaderHostRecord> hostInfo = nullptr;
-  Entry<void> initLayers = nullptr;
+  Entry<plugin_protocol::InitLayersRecord> initLayers = nullptr;
   Entry<plugin_protocol::ShaderCallRecord> fillLayers = nullptr;
-  Entry<void> slabLayers = nullptr, procLayers = nullptr;
+  Entry<plugin_protocol::SlabLayersRecord> slabLayers = nullptr;
+  Entry<plugin_protocol::ProcLayersRecord> procLayers = nullptr;
 };
 
 // 0, or -1 on failure. A module that lacks a function it needs has to be freed all the same.

@@ -1,11 +1,9 @@
 #include "tests/plugins/test_geometry.h"
 
 #include <algorithm>
-#include <cstdio>
-#include <cstring>
-#include <string_view>
 
 #include "engine/plugins/protocol/plugin_entry.h"
+#include "tests/plugins/served_calls.h"
 
 // Builds a tetrahedron. A group with descendants takes their geometry instead, and moves it.
 using namespace plugin_protocol;
@@ -13,23 +11,21 @@ using namespace plugin_protocol;
 namespace {
 
 // The engine serves one group after the other, so what SETM brings can wait here for GENM.
-Matrix objectToCamera;
-
-// What goes to the engine starts with the reference that came with the call.
-template <class Block>
-int32_t Ask(const PluginRecordHeader& call, uint32_t service, Block& block) {
-  block.hostReference = call.hostReference;
-  return call.callback(service, sizeof block, &block);
-}
+Matrix objectToCamera, previousToCamera;
 
 // ---- The tetrahedron ----
 
+void Place(double (&point)[3], const double (&corner)[3], const double (&offset)[3], const Matrix& matrix) {
+  for (int axis = 0; axis < 3; ++axis) {
+    point[axis] = matrix.m[3][axis];
+    for (int i = 0; i < 3; ++i) point[axis] += (corner[i] + offset[i]) * matrix.m[i][axis];
+  }
+}
+
 AddVertexBlock VertexAt(const double (&corner)[3], const double (&offset)[3]) {
   AddVertexBlock vertex;
-  for (int axis = 0; axis < 3; ++axis) {
-    vertex.position[axis] = objectToCamera.m[3][axis];
-    for (int i = 0; i < 3; ++i) vertex.position[axis] += (corner[i] + offset[i]) * objectToCamera.m[i][axis];
-  }
+  Place(vertex.position, corner, offset, objectToCamera);
+  Place(vertex.motion, corner, offset, previousToCamera);
   return vertex;
 }
 
@@ -65,7 +61,10 @@ int32_t TakeGeometry(const PluginRecordHeader& call, const GetGroupBlock& from, 
     vertex.number = i;
     if (const int32_t failure = Ask(call, Code("GETV"), vertex)) return failure;
     AddVertexBlock moved;
-    for (int axis = 0; axis < 3; ++axis) moved.position[axis] = vertex.position[axis] + offset[axis];
+    for (int axis = 0; axis < 3; ++axis) {
+      moved.position[axis] = vertex.position[axis] + offset[axis];
+      moved.motion[axis] = vertex.motion[axis] + offset[axis];
+    }
     if (const int32_t failure = Ask(call, Code("ADDV"), moved)) return failure;
     numbersBefore = moved.number - i;
   }
@@ -95,19 +94,9 @@ int32_t MoveDescendants(const PluginRecordHeader& call, const TestGeometry& orde
 
 // ---- The calls ----
 
-int32_t LeaveMemory(const PluginRecordHeader& call) {
-  AllocateBlock block;
-  block.size = 1000;
-  if (const int32_t failure = Ask(call, Code("MMAL"), block)) return failure;
-  ResizeDataBlock blocks;
-  blocks.data = call.data;
-  blocks.dataSize = call.dataSize + 1000;
-  blocks.secondSize = 1000;
-  return Ask(call, Code("ALOC"), blocks);
-}
-
 int32_t SetMatrices(const SetMatricesRecord& record, const TestGeometry& order) {
   objectToCamera = record.object;
+  previousToCamera = record.previousObject;
   return order.leavesMemory ? LeaveMemory(record.header) : int32_t(kDone);
 }
 
@@ -115,37 +104,12 @@ int32_t Generate(const GenerateRecord& record, const TestGeometry& order) {
   return record.descendants ? MoveDescendants(record.header, order) : BuildTetrahedron(record.header, order);
 }
 
-int32_t Describe(DescribeRecord& record) {
-  if (record.errorCode != kTestFailure) return kUnsupported;
-  constexpr std::string_view kText = "The test asked for this";
-  record.answer.length = uint8_t(kText.copy(record.answer.characters, 255));
-  return kDone;
-}
-
-void TellCall(uint32_t selector) {
-  for (int shift = 24; shift >= 0; shift -= 8) std::putchar(int(selector >> shift & 255));
-  std::putchar(' ');
-}
-
 }  // namespace
 
 int32_t ServeHost(uint32_t selector, uint32_t, void* record) {
-  const auto& call = *static_cast<const PluginRecordHeader*>(record);
-  TestGeometry order;
-  if (call.dataSize >= sizeof order) std::memcpy(&order, call.data, sizeof order);
-  if (order.tellsCalls) TellCall(selector);
-  if (selector == order.failingCall) return order.failure;
-  switch (selector) {
-    case Code("INIT"):
-    case Code("FINI"):
-      return kDone;
-    case Code("SETM"):
-      return SetMatrices(*static_cast<const SetMatricesRecord*>(record), order);
-    case Code("GENM"):
-      return Generate(*static_cast<const GenerateRecord*>(record), order);
-    case Code("DESC"):
-      return Describe(*static_cast<DescribeRecord*>(record));
-    default:
-      return kUnsupported;
-  }
+  return Serve<TestGeometry>(selector, record, [=](const TestGeometry& order) -> int32_t {
+    if (selector == Code("SETM")) return SetMatrices(*static_cast<const SetMatricesRecord*>(record), order);
+    if (selector == Code("GENM")) return Generate(*static_cast<const GenerateRecord*>(record), order);
+    return kUnsupported;
+  });
 }

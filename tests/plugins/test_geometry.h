@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "tests/plugins/test_failure.h"
+
 // What the test plug-in is told: its data block, as the scene stores it.
 struct TestGeometry {
   uint32_t instance = 0;     // the first word is always the plug-in's own
@@ -12,5 +14,3 @@ struct TestGeometry {
   uint32_t tellsCalls = 0;    // on the standard output
   uint32_t leavesMemory = 0;  // for the engine to free
 };
-
-constexpr int32_t kTestFailure = 100;  // a code that only the plug-in has words for

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/plugins/protocol/layer_protocol.h"
 #include "engine/plugins/protocol/shader_protocol.h"
 
 // The functions that a shader library exports: the first three, and one of Shade and InitLayers at least. It
@@ -12,7 +13,7 @@ ZQ_SHADER_ENTRY ZqShaderFinish(plugin_protocol::ShaderFinishRecord* record);
 ZQ_SHADER_ENTRY ZqShaderShade(plugin_protocol::ShaderCallRecord* record);
 ZQ_SHADER_ENTRY ZqShaderHostInfo(plugin_protocol::ShaderHostRecord* record);
 ZQ_SHADER_ENTRY ZqShaderReinitialize(void* record);
-ZQ_SHADER_ENTRY ZqShaderInitLayers(void* record);
+ZQ_SHADER_ENTRY ZqShaderInitLayers(plugin_protocol::InitLayersRecord* record);
 ZQ_SHADER_ENTRY ZqShaderFillLayers(plugin_protocol::ShaderCallRecord* record);
-ZQ_SHADER_ENTRY ZqShaderSlabLayers(void* record);
-ZQ_SHADER_ENTRY ZqShaderProcLayers(void* record);
+ZQ_SHADER_ENTRY ZqShaderSlabLayers(plugin_protocol::SlabLayersRecord* record);
+ZQ_SHADER_ENTRY ZqShaderProcLayers(plugin_protocol::ProcLayersRecord* record);

@@ -53,6 +53,9 @@ enum ShaderNeed : uint32_t {
   kShaderTraces = 1u << 18,  // rays of its own
   kShaderSpecular = 1u << 19,
   kShaderRayColor = 1u << 20,
+  kShaderFillsLayers = 1u << 21,      // has FillLayers called,
+  kShaderReadsSlabs = 1u << 22,       // SlabLayers,
+  kShaderProcessesLayers = 1u << 23,  // and ProcLayers
   kShaderGradients = 1u << 28,
   kShaderNeighborPoints = 1u << 29,
   kShaderReflectedNeighbors = 1u << 30,
