@@ -112,9 +112,10 @@ bool ClcsFacetPlane(FacetRec& facet) {
   return true;
 }
 
+// The buffer of global illumination has a view of its own, and the picture's comes after it.
 static bool MayHideLights(const GroupRec* group) {
-  return frame.counters.flareLights > 0 && !(group->material.attributeFlags & kAttributeNoShadow) &&
-         group->flags & kGroupVisible;
+  return frame.counters.hideableFlares > 0 && !frame.pass.indirectLight &&
+         !(group->material.attributeFlags & kAttributeNoShadow) && group->flags & kGroupVisible;
 }
 
 void ClcsCheckFacets(GroupRec* group) {

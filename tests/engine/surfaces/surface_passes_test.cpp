@@ -4,6 +4,7 @@
 #include <random>
 #include <vector>
 
+#include "engine/plugins/flare_plugin.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/light_record.h"
 #include "engine/scene/record_stores.h"
@@ -226,14 +227,19 @@ TEST_F(SurfacePasses, HideTheFlaresOfLightsBehindFacets) {
   for (int i = 0; i < 300; ++i) {
     Begin(i % 2);
     std::vector<LightRec> sources(40);
+    std::vector<FlareRec> flares(sources.size());
     for (size_t k = 0; k < sources.size(); ++k) {
       sources[k].position = {Draw(-9, 9), Draw(-9, 9), Draw(1, 20)};
-      sources[k].flags = kLightFlareVisible;
-      sources[k].next = k + 1 < sources.size() ? &sources[k + 1] : nullptr;
+      sources[k].flags = kLightFlareHideable;
+      sources[k].flare = &flares[k];
+      flares[k].points = &sources[k].position;
+      flares[k].pointCount = flares[k].seenCount = 1;
+      flares[k].box = ScreenBox::Everything();
+      sources[k].nextOfAll = k + 1 < sources.size() ? &sources[k + 1] : nullptr;
       sources[k].number = uint32_t(k);
     }
-    lights.first = sources.data();
-    frame.counters.flareLights = uint32_t(sources.size());
+    lights.firstOfAll = sources.data();
+    frame.counters.hideableFlares = uint32_t(sources.size());
     uint8_t excluded[5] = {0, 0x40};  // light 9
     group.excludedLights = excluded;
 
@@ -254,11 +260,11 @@ TEST_F(SurfacePasses, HideTheFlaresOfLightsBehindFacets) {
       for (const std::vector<Point>& corners : triangles) isHidden |= StandsBefore(corners, light.position);
       isHidden &= light.number != 9;
       EXPECT_EQ((light.flags2 & kLightHidden) != 0, isHidden);
-      EXPECT_EQ((light.flags & kLightFlareVisible) != 0, !isHidden);
+      EXPECT_EQ((light.flags & kLightFlareHideable) != 0, !isHidden);
       visible += !isHidden;
       hiddenLights += isHidden;
     }
-    EXPECT_EQ(frame.counters.flareLights, visible);
+    EXPECT_EQ(frame.counters.hideableFlares, visible);
   }
   EXPECT_GT(hiddenLights, 100);
 }
