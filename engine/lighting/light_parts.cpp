@@ -4,10 +4,15 @@
 #include <cmath>
 #include <numbers>
 
+#include "common/four_char_code.h"
 #include "engine/lighting/light_map.h"
 #include "engine/lighting/light_volume_reader.h"
 #include "engine/lighting/shadow_settings_reader.h"
+#include "engine/plugins/flare_plugin.h"
+#include "engine/plugins/running_plugin.h"
+#include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
+#include "engine/runtime/heaps.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/control_fields.h"
 #include "engine/scene/sized_records.h"
@@ -106,15 +111,29 @@ void ReadLightParts(LightRec& light) {
   if (flags & kLightLine) ReadAimPoint(light);
 }
 
-// A flare is not drawn for a light that the near plane cuts away, nor in the glow pass of a group.
+// Depths and line drawings show no light, nor does the glow pass of a group flares. Lights that the near
+// plane cuts away have none.
+static bool MayShowFlare(const LightRec& light) {
+  const FrameSettings& settings = frame.settings;
+  return !(light.flags2 & kLightAmbient) && !settings.singleSample && !settings.lineMode &&
+         frame.pass.glowGroup == 0 && light.position.z >= frame.camera.nearDistance;
+}
+
 void ReadLensFlare(LightRec& light) {
-  constexpr int64_t kLibraryAndUnused = 2 * 4;
-  if (light.flags & kLightFlareScaled) BfioSkip(control.file, 4);
-  BfioSkip(control.file, kLibraryAndUnused);
-  OpenSizedRecord();  // steps over the plug-in's data
-  const bool isDrawn = !(light.flags2 & kLightAmbient) && frame.pass.glowGroup == 0 &&
-                       light.position.z >= frame.camera.nearDistance;
-  if (isDrawn) ReportMissingFeature("draw lens flares");
+  constexpr uint32_t kTag = FourCC("CTRL");
+  FlareRec flare;
+  uint32_t unused;
+  if (light.flags & kLightFlareScaled) ReadField(flare.distanceScale);
+  ReadFields(flare.library, unused);
+  if (!MayShowFlare(light)) {
+    OpenSizedRecord();  // steps over the plug-in's data
+    return;
+  }
+  const DataBlock parameters = GrprReadDataBlock(kTag, 6);
+  if (!errors.AbortFlag) TakeParameters(flare.header, parameters, kTag, 6);
+  light.flare = EngineNew<FlareRec>();
+  if (!light.flare) return ReportOutOfMemory(kTag, 5, sizeof flare);
+  *light.flare = flare;
 }
 
 }  // namespace engine

@@ -8,6 +8,6 @@ namespace engine {
 // Those between the light's colour and its lens flare, in their order.
 void ReadLightParts(LightRec& light);
 
-void ReadLensFlare(LightRec& light);
+void ReadLensFlare(LightRec& light);  // once it is known what else of the light shows
 
 }  // namespace engine

@@ -109,7 +109,7 @@ static void ReadLight(LightRec& light) {
   if (light.flags & kLightSpot) SetConeQuadric(light);
   if (!(light.flags2 & kLightAmbient)) CountLight(light);
   if (light.flags & kLightFlare) ReadLensFlare(light);
-  light.flags &= ~(kLightFlare | kLightFlareVisible);
+  if (!light.flare) light.flags &= ~(kLightFlare | kLightFlareHideable);
 }
 
 void CtrlReadLights() {

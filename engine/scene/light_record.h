@@ -25,10 +25,13 @@ enum LightFlag : uint32_t {
   kLightShadowBuffer = 1u << 4,
   kLightLine = 1u << 5,
   kLightFlare = 1u << 6,
-  kLightFlareVisible = 1u << 7,
+  kLightFlareHideable = 1u << 7,  // until an object hides it
   kLightProjectedMap = 1u << 8,
-  kLightFlareScaled = 1u << 11,
-  kLightFlareInFront = 1u << 13,
+  kLightFlareOnScreenOnly = 1u << 9,
+  kLightFlareTakesIntensity = 1u << 10,  // the light's, and its falloff
+  kLightFlareScaled = 1u << 11,          // by the distance
+  kLightFlareInFog = 1u << 12,
+  kLightFlareBehindObjects = 1u << 13,  // and before the background; else it shines over everything
   kLightExtendedMap = 1u << 14,
   kLightRayTracedShadows = 1u << 16,
   kLightParallel = 1u << 17,

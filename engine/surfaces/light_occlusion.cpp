@@ -1,14 +1,19 @@
 #include "engine/surfaces/light_occlusion.h"
 
+#include <algorithm>
 #include <cmath>
 
+#include "engine/plugins/flare_plugin.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/light_record.h"
 #include "engine/surfaces/facet_sample.h"
+#include "engine/surfaces/projection.h"
 #include "engine/surfaces/surface_passes.h"
 
 namespace engine {
+
+// ---- Groups ----
 
 // Whether the ray from the eye through the point may meet the box. Doubtful cases count.
 static bool MayPassBox(const float* box, const Point& point) {
@@ -32,18 +37,31 @@ static bool MayPassBox(const float* box, const Point& point) {
   return true;
 }
 
+// A light with a size is seen past the group's box by as much.
+static bool MayHide(const GroupRec& group, const LightRec& light) {
+  float box[6];
+  for (int axis = 0; axis < 3; ++axis) {
+    box[axis] = group.box[axis] - light.radius;
+    box[axis + 3] = group.box[axis + 3] + light.radius;
+  }
+  const Point& place = light.position;
+  if (frame.camera.projection.perspective) return MayPassBox(box, place);
+  return place.x >= box[0] && place.x <= box[3] && place.y >= box[1] && place.y <= box[4];
+}
+
 bool ClcsFindHiddenLightCandidates(const GroupRec& group) {
   LightRec** end = &lights.firstFlare;
-  for (LightRec* light = lights.first; light; light = light->next) {
-    // A light with a size would have to be hidden point by point; its flare always shows.
-    if (!(light->flags & kLightFlareVisible) || light->radius > 0) continue;
-    if (ShdwLightExcludedFromGroup(group, *light) || !MayPassBox(group.box, light->position)) continue;
+  for (LightRec* light = lights.firstOfAll; light; light = light->nextOfAll) {
+    if (!(light->flags & kLightFlareHideable)) continue;
+    if (ShdwLightExcludedFromGroup(group, *light) || !MayHide(group, *light)) continue;
     *end = light;
     end = &light->nextFlare;
   }
   *end = nullptr;
   return lights.firstFlare;
 }
+
+// ---- Facets ----
 
 bool ClcsPointInFacet(const FacetRec& facet, int axis, const Point& point) {
   const PlanePoint first = DropAxis(facet.vertex[0]->position, axis);
@@ -59,33 +77,94 @@ bool ClcsPointInFacet(const FacetRec& facet, int axis, const Point& point) {
   return false;
 }
 
-static void Hide(LightRec& light) {
-  light.flags &= ~kLightFlareVisible;
+// A facet that the near plane cuts may reach anywhere.
+static ScreenBox BoxOnScreen(const FacetRec& facet) {
+  if (facet.flags & kFacetClipped) return ScreenBox::Everything();
+  ScreenBox box;
+  for (int i = 0; i < facet.VertexCount(); ++i) {
+    Point corner = facet.vertex[i]->position;
+    ClcsProjectPoint(corner.x, corner.y, corner.z);
+    box.Include(corner.x, corner.y);
+  }
+  return box;
+}
+
+static bool Overlap(const ScreenBox& a, const ScreenBox& b) {
+  constexpr double kRounding = 0.001;
+  return a.left <= b.right + kRounding && b.left <= a.right + kRounding && a.top <= b.bottom + kRounding &&
+         b.top <= a.bottom + kRounding;
+}
+
+namespace {
+
+// Points of the facet's plane: normal · p = height.
+struct FacetPlane {
+  const FacetRec& facet;
+  Point normal = {};
+  double height = 0;
+  int axis = 0;  // the longest of the normal
+
+  // False when it has none.
+  bool Find() {
+    if (frame.settings.rayTracing) {
+      normal = {facet.plane[0], facet.plane[1], facet.plane[2]};
+      height = -facet.plane[3];
+    } else {
+      if (!ClcsFacetNormal(facet, normal)) return false;
+      height = PointDot(normal, facet.vertex[0]->position);
+    }
+    bool sign;
+    ClcsDominantAxis(normal, axis, sign);
+    return true;
+  }
+
+  // Where the eye's way to the point passes the plane; false when it does not.
+  bool Cross(const Point& point, Point& crossing) const {
+    constexpr float kAlongPlane = 5e-6f;
+    const bool perspective = frame.camera.projection.perspective;
+    const Point way = perspective ? point : Point{0, 0, 1};
+    const double rise = PointDot(normal, way);
+    if (!(std::fabs(rise) > kAlongPlane)) return false;
+    if (perspective) {
+      const double share = height / rise;
+      PointScale(crossing, point, share);
+      return share > 0 && share < 1;
+    }
+    crossing = PointAlong(point, way, (height - PointDot(normal, point)) / rise);
+    return crossing.z < point.z;
+  }
+
+  bool Hides(const Point& point) const {
+    Point crossing;
+    return Cross(point, crossing) && !IsPointClipped(crossing) && ClcsPointInFacet(facet, axis, crossing);
+  }
+};
+
+}  // namespace
+
+// Whether nothing is left of the light.
+static bool Hide(LightRec& light, const FacetPlane& plane) {
+  FlareRec& flare = *light.flare;
+  Point* const end = std::remove_if(flare.points, flare.points + flare.seenCount,
+                                    [&](const Point& point) { return plane.Hides(point); });
+  flare.seenCount = uint32_t(end - flare.points);
+  if (flare.seenCount > 0) return false;
+  light.flags &= ~kLightFlareHideable;
   light.flags2 |= kLightHidden;
-  --frame.counters.flareLights;
+  --frame.counters.hideableFlares;
+  return true;
 }
 
 bool ClcsOccludeLights(const FacetRec& facet) {
   if (facet.flags & kFacetRemoved || facet.VertexCount() < 3) return true;
-  // Points of the plane: normal · p = height.
-  Point normal{facet.plane[0], facet.plane[1], facet.plane[2]};
-  double height = -facet.plane[3];
-  if (!frame.settings.rayTracing) {
-    if (!ClcsFacetNormal(facet, normal)) return true;
-    height = PointDot(normal, facet.vertex[0]->position);
-  }
-  int axis;
-  bool sign;
-  ClcsDominantAxis(normal, axis, sign);
-
+  const ScreenBox box = BoxOnScreen(facet);
+  FacetPlane plane = {.facet = facet};
+  bool isPlaneKnown = false;
   LightRec** link = &lights.firstFlare;
   while (LightRec* light = *link) {
-    const double lightHeight = PointDot(normal, light->position);
-    const double share = height / lightHeight;  // of the way to the light
-    Point crossing;
-    if (std::fabs(lightHeight) > 5e-6f && share > 0 && share < 1 &&
-        ClcsPointInFacet(facet, axis, PointScale(crossing, light->position, share))) {
-      Hide(*light);
+    const bool overlaps = Overlap(box, light->flare->box);
+    if (overlaps && !isPlaneKnown && !(isPlaneKnown = plane.Find())) return true;
+    if (overlaps && Hide(*light, plane)) {
       *link = light->nextFlare;
     } else {
       link = &light->nextFlare;

@@ -65,6 +65,34 @@ TEST_F(PluginPicture, ShowsWhatThePluginBuiltWhereItsGroupStands) {
   EXPECT_EQ(built.pixels, Render().pixels);
 }
 
+TEST_F(PluginPicture, SmearsLikeOtherGroups) {
+  frame.settings.format = k32Bits | kBoxFilter;
+  frame.settings.quality |= kMotionBlur;
+  frame.camera.motionProjection = frame.camera.projection;
+  const auto move = [&] {
+    for (Group& group : frame.groups) {
+      group.placement = At({0, -0.5, 3});
+      group.placementBefore = TurnedAboutY(0.4) * At({-0.8, -0.5, 3});
+      group.isSmeared = true;
+    }
+  };
+  AddPlugin({});
+  AddPlugin({.offset = {0, 0.6, 0}}, 1, 1);
+  Add(Square(0.5, 0, kRed));
+  move();
+  const Picture built = Render();
+
+  frame.groups.clear();
+  Add(Tetrahedron(kWhite));
+  Add(Moved(Square(0.5, 0, kRed), {0, 0.6, 0}));
+  move();
+  const Picture plain = Render();
+  for (size_t i = 0; i < plain.pixels.size(); ++i) {
+    EXPECT_NEAR(built.pixels[i].alpha, plain.pixels[i].alpha, 2) << i;
+    EXPECT_NEAR(built.pixels[i].green, plain.pixels[i].green, 2) << i;
+  }
+}
+
 // The nearer one shows, however close they lie for their distance.
 TEST_F(PluginPicture, OrdersWhatPluginsBuildFarAway) {
   constexpr double kFar = 50'000;

@@ -1,9 +1,11 @@
 #include "engine/lighting/light_reader.h"
 
 #include <cmath>
+#include <cstring>
 #include <numbers>
 
 #include "engine/frame/frame_settings.h"
+#include "engine/plugins/flare_plugin.h"
 #include "engine/scene/light_record.h"
 #include "tests/engine/frame/frame_fixture.h"
 
@@ -175,9 +177,32 @@ TEST_F(Lights, ReadTheChunksTheyKnow) {
   }
 }
 
-TEST_F(Lights, StopTheRunForWhatWouldBeMissingInThePicture) {
-  Read({{.flags = kLightFlare, .parts = StoredBytes().Repeat(3, 0u)}});
-  EXPECT_EQ(Error(), "This version of Pellix cannot draw lens flares yet.");
+TEST_F(Lights, HaveLensFlaresWhereTheyCanShow) {
+  constexpr uint32_t kFlags = kLightFlare | kLightFlareHideable | kLightFlareScaled;
+  const auto read = [&]() -> const LightRec& {
+    return *Read({{.flags = kFlags, .parts = StoredBytes().Put(2.f, 7u, 1u, 5u).Raw("flare")}});
+  };
+  const FlareRec* const flare = read().flare;
+  ExpectClean();
+  ASSERT_TRUE(flare);
+  EXPECT_EQ(flare->distanceScale, 2);
+  EXPECT_EQ(flare->library, 7u);
+  ASSERT_EQ(flare->header.dataSize, 8u);
+  EXPECT_EQ(std::memcmp(flare->header.data, "flare\0\0", 8), 0);
+
+  const auto expectNone = [&] {
+    EXPECT_EQ(read().flags, kLightFlareScaled);
+    EXPECT_FALSE(lights.first->flare);
+    ExpectClean();
+  };
+  frame.camera.nearDistance = 11;
+  expectNone();
+  frame.camera.nearDistance = 1;
+  frame.pass.glowGroup = 1;
+  expectNone();
+  frame.pass.glowGroup = 0;
+  RfrmSetRenderParams({.flags = 1});  // depths
+  expectNone();
 }
 
 TEST_F(Lights, AskForTheRayTracerOnlyWhereRaysAreTraced) {
