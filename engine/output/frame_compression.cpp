@@ -21,7 +21,7 @@ static void CompressProgress(double share) {
   });
 }
 
-void CompressOutputFrame(FileSpec* frameFile, FileSpec* output) {
+static void CompressOutputFrame(FileSpec* frameFile, FileSpec* output) {
   isShown = false;
   if (frame.settings.movieOutput) {
     QtutCompressMovieFrame(run.choice.movieSettings, frameFile, output, CompressProgress);
@@ -29,6 +29,16 @@ void CompressOutputFrame(FileSpec* frameFile, FileSpec* output) {
     QtutCompressPict(run.choice.movieSettings, output, CompressProgress);
   }
   if (isShown && !errors.AbortFlag) EndProgress();
+}
+
+static bool CompressesFrames() { return run.choice.hasMovieSettings && !run.animation.temporaryRender; }
+
+FrameFile::FrameFile(FileSpec* output) : output(output) {
+  if (CompressesFrames() && frame.settings.movieOutput) waiting.emplace("Frame");
+}
+
+void FrameFile::Compress() const {
+  if (CompressesFrames() && !errors.AbortFlag) CompressOutputFrame(*this, output);
 }
 
 }  // namespace engine

@@ -7,8 +7,13 @@ namespace engine {
 
 struct FileSpec;
 
-void MblrBlurFrames(FileSpec* source, FileSpec* output, uint32_t subFrames);
-void MblrGlowFrame(FileSpec* source, FileSpec* glowSource, FileSpec* output, float amount, float size);
+// The mean of all frames of a file, which is used up. The first and last ones, as many as the ramp says, fade
+// in and out.
+void MblrBlurFrames(FileSpec* source, FileSpec* output, uint32_t ramp);
+
+// Spreads the picture of what glows over `base`, another picture of the same size; null: over nothing.
+void MblrGlowFrame(FileSpec* glow, FileSpec* base, FileSpec* output, float size, float intensity);
+
 void CvtiConvertSequence(FileSpec* file);
 
 }  // namespace engine

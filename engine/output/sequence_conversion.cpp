@@ -61,10 +61,7 @@ uint32_t Dither(const Sequence& sequence, uint32_t word, int32_t rowsLeft, int32
 
 void CheckFrame(const Sequence& sequence, const NativeFrame& picture) {
   const ImageInfoRec& info = picture.info;
-  const struct {
-    bool isSound;
-    int32_t errorNumber, value;
-  } checks[] = {
+  const HeaderCheck checks[] = {
       {info.depth == 24, 3, info.depth},
       {info.alphaBits == 0, 4, info.alphaBits},
       {info.runLengthCoded == 1, 5, info.runLengthCoded},
@@ -73,17 +70,7 @@ void CheckFrame(const Sequence& sequence, const NativeFrame& picture) {
       {info.backgroundIndex == 0, 8, info.backgroundIndex},
       {picture.width > 0 && picture.height > 0, 14, picture.width},
   };
-  for (const auto& check : checks) {
-    if (!check.isSound) return ReportInternalError(kModule, check.errorNumber, check.value, sequence.file);
-  }
-}
-
-uint32_t ReadFrameCount(FileSpec* file, int32_t errorNumber) {
-  constexpr uint16_t kVersion = 5;
-  const auto [version, frameCount] = ReadShortLong(file);
-  if (version != kVersion) ReportInternalError(kModule, errorNumber, version, file);
-  if (frameCount == 0) ReportInternalError(kModule, errorNumber + 1, 0, file);
-  return frameCount;
+  ReportUnsound(sequence.file, kModule, checks);
 }
 
 struct Pass {
@@ -97,7 +84,7 @@ template <class UseFrame>
 void ReadFrames(Sequence& sequence, const Pass& pass, uint32_t mostFrames, UseFrame useFrame) {
   FileSpec* const file = sequence.file;
   if (!BfioOpenRead(file)) return;
-  sequence.frameCount = ReadFrameCount(file, pass.errorNumber);
+  sequence.frameCount = ReadFrameCount(file, kModule, pass.errorNumber);
   const int32_t first = run.animation.firstFrame;
   BeginProgress2(TempPString("Converting"), TempPString("Frame"), first,
                  int32_t(first + sequence.frameCount - 1), first,
