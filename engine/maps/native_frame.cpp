@@ -9,6 +9,20 @@ namespace engine {
 
 // ---- Headers ----
 
+uint32_t ReadFrameCount(FileSpec* file, uint32_t moduleTag, int32_t errorNumber) {
+  constexpr uint16_t kVersion = 5;
+  const auto [version, frameCount] = ReadShortLong(file);
+  if (version != kVersion) ReportInternalError(moduleTag, errorNumber, version, file);
+  if (frameCount == 0) ReportInternalError(moduleTag, errorNumber + 1, 0, file);
+  return frameCount;
+}
+
+void ReportUnsound(FileSpec* file, uint32_t moduleTag, std::span<const HeaderCheck> checks) {
+  for (const auto& [isSound, errorNumber, value] : checks) {
+    if (!isSound) return ReportInternalError(moduleTag, errorNumber, value, file);
+  }
+}
+
 ColorARGB NativeFrame::Background() const {
   const bool exists = info.backgroundIndex < std::min<size_t>(info.paletteCount, std::size(palette));
   return exists ? palette[info.backgroundIndex] : ColorARGB{};

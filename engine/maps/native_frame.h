@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "engine/scene/record_codecs.h"
 
 // Reads pictures in the engine's own format, row by row. Its readers differ in what they accept, so they
@@ -17,7 +19,17 @@ struct NativeFrame {
   ColorARGB Background() const;  // opaque; nothing where the palette has no such entry
 };
 
+// How many frames a file has. Reports a wrong version, and with the next number that there are none.
+uint32_t ReadFrameCount(FileSpec* file, uint32_t moduleTag, int32_t errorNumber);
+
 NativeFrame ReadNativeFrame(FileSpec* file);  // up to its rows
+
+// What a reader asks of a header; the first thing that is wrong stops the run.
+struct HeaderCheck {
+  bool isSound;
+  int32_t errorNumber, value;
+};
+void ReportUnsound(FileSpec* file, uint32_t moduleTag, std::span<const HeaderCheck> checks);
 
 // The next row of a palette's indexes.
 void ReadNativeIndexes(FileSpec* file, const NativeFrame& picture, uint32_t* row);

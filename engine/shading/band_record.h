@@ -6,6 +6,7 @@
 #include "engine/scene/facet_ref.h"
 #include "engine/scene/material.h"
 #include "engine/scene/shading_sample.h"
+#include "engine/shading/motion_image.h"
 #include "engine/surfaces/facet_sample.h"
 #include "engine/surfaces/scan_conversion.h"
 
@@ -39,12 +40,6 @@ struct SampleTables {
 };
 inline SampleTables sampleTables;
 
-// Where the surface that a pixel shows was in the previous frame, in samples from where it is.
-struct MotionVector {
-  uint32_t color;
-  float dx, dy;
-};
-
 // Which columns of a row were written.
 struct RowExtent {
   int32_t first = INT32_MAX;
@@ -59,11 +54,12 @@ struct BandRec {
   FacetSampleRec facetSample;
   MaterialRec material;  // the working copy that maps change
   ShadingSampleRec sample;
+  bool isSampleHidden = false;  // nobody sees its light
   float facetAlpha = 1;
   Color3 facetColor;
   FacetRec* facet = nullptr;
   GroupRec* group = nullptr;
-  MotionVector* motionRow = nullptr;
+  MotionVector* motionRow = nullptr;  // of the pixels being shaded, when their movement blurs
   uint32_t interpolantCount = 0;
   uint32_t firstMapInterpolant = 0;
   struct Switches {

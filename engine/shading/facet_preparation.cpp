@@ -132,6 +132,24 @@ static void PrepareShadowFilter(BandRec& band) {
   }
 }
 
+// Where polygons were. Points and lines are wider than their vertices: theirs is the way back from each
+// sample.
+static void AppendMovement(BandRec& band) {
+  const FacetRec& facet = *band.facet;
+  const int32_t place = band.group->motionPlace;
+  const int count = facet.VertexCount();
+  if (count > 2)
+    return AppendVertexValues(band, [&](const VertexRec& vertex) { return vertex.At<Vec3>(place); });
+  Vec3 ways[2];
+  for (int i = 0; i < 2; ++i) {
+    const int end = std::min(i, count - 1);
+    Point way = PointFromVec3(facet.vertex[end]->At<Vec3>(place));
+    Vec3FromPoint(ways[i], PointSubtract(way, way, band.facetSample.vertex[end]));
+  }
+  const Vec3 corners[4] = {ways[0], ways[1], ways[0]};  // it changes along the line alone
+  AppendVectors(band, 3, corners);
+}
+
 void PrepareFacetShading(BandRec& band) {
   FacetRec& facet = *band.facet;
   GroupRec& group = *facet.group;
@@ -155,9 +173,7 @@ void PrepareFacetShading(BandRec& band) {
   if (group.flags & kGroupHasColors && takesMaps) AppendVertexColor(band);
   band.firstMapInterpolant = band.interpolantCount;
   if (takesMaps) PrepareFacetMaps(band);
-  if (group.flags & kGroupVectorBlur) {
-    AppendVertexValues(band, [&](const VertexRec& vertex) { return vertex.At<Vec3>(group.motionPlace); });
-  }
+  if (group.flags & kGroupVectorBlur) AppendMovement(band);
 }
 
 // Puts back only what can have changed: the first terms always, the others when the group's channels name

@@ -6,6 +6,8 @@
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
+#include "engine/runtime/shared_tables.h"
+#include "engine/shading/layer_samples.h"
 #include "engine/shading/pixel_fragment.h"
 #include "engine/shading/sample_maps.h"
 #include "engine/shading/sample_shading.h"
@@ -88,6 +90,19 @@ static Color3 FilterOfBlock(const BandRec& band, const ShadingBlock& block) {
 
 // ---- After a sample is shaded ----
 
+// The first sample has spoken for the whole block.
+static void RepeatInLayers(const BandRec& band, const ShadingBlock& block, int32_t firstRow,
+                           int32_t firstColumn) {
+  const FacetRef facet = band.facet->self;
+  for (int32_t row = firstRow; row < block.row + block.size; ++row) {
+    for (int32_t column = block.column; column < block.column + block.size; ++column) {
+      const bool isFirst = row == firstRow && column == firstColumn;
+      if (isFirst || band.surfaceRows[row][column] != facet) continue;
+      layerSamples.services->repeat(band.sampleRect.left + column, band.sampleRect.top + row);
+    }
+  }
+}
+
 // The rows that take the result.
 enum class Layers {
   single,  // surface rows: the colour replaces the facet
@@ -132,6 +147,7 @@ static void StoreResult(BandRec& band, const ShadingBlock& block) {
   const uint32_t color = band.colorWord, transmission = band.transmissionWord;
   // The mark of a shaded sample costs a bit of alpha: rounded up and down in turns, it keeps its mean.
   const uint32_t marked[2] = {color ? color | kShadedBit : 0, color ? (color - 1) | kShadedBit : 0};
+  const bool showsBehind = CapturesLayers() && LayrGroupHasLayers(*band.group);
   FragmentMerger merge(color, transmission);
   for (int32_t row = block.row; row < block.row + block.size; ++row) {
     uint32_t* words = band.surfaceRows[row] + block.column;
@@ -144,21 +160,57 @@ static void StoreResult(BandRec& band, const ShadingBlock& block) {
         continue;
       }
       if constexpr (layers == Layers::behind) {
-        merge(colors[i], transmissions[i]);
+        // Only render layers look behind finished samples.
+        if (!IsFinished(colors[i], transmissions[i])) merge(colors[i], transmissions[i]);
       } else {
         colors[i] = color;
         transmissions[i] = transmission;
       }
-      words[i] = IsFinished(colors[i], transmissions[i]) ? 0 : facet | kShadedBit;
+      const bool isFinished = IsFinished(colors[i], transmissions[i]) && !showsBehind;
+      words[i] = isFinished ? 0 : facet | kShadedBit;
     }
   }
 }
 
+// Only render layers look there.
+static bool IsHidden(const BandRec& band, const ShadingBlock& block) {
+  const FacetRef facet = band.facet->self;
+  for (int32_t row = block.row; row < block.row + block.size; ++row) {
+    for (int32_t column = block.column; column < block.column + block.size; ++column) {
+      if (band.surfaceRows[row][column] == facet &&
+          !IsFinished(band.colorRows[row][column], band.transmissionRows[row][column]))
+        return false;
+    }
+  }
+  return true;
+}
+
+static bool LayersNeedLight(const BandRec& band, const ShadingBlock& block) {
+  for (int32_t row = block.row; row < block.row + block.size; ++row) {
+    for (int32_t column = block.column; column < block.column + block.size; ++column) {
+      if (band.surfaceRows[row][column] == band.facet->self &&
+          layerSamples.services->needLight(*band.group, band.sampleRect.left + column,
+                                           band.sampleRect.top + row))
+        return true;
+    }
+  }
+  return false;
+}
+
 // ---- Variants ----
 
-// Ray tracing and effect data look at a sample's share of its pixel.
+// Ray tracing, effect data and layers look at a sample's share of its pixel.
 static bool NeedsShare() {
-  return frame.settings.effectOutput || (frame.settings.rayTracing && frame.needsRayTracer);
+  return frame.settings.effectOutput || CapturesLayers() ||
+         (frame.settings.rayTracing && frame.needsRayTracer);
+}
+
+// Of the block's pixel. Samples look for it in the band's row.
+static MotionVector* FindMotion(BandRec& band, const ShadingBlock& block) {
+  const RasterSettings& raster = frame.settings.raster;
+  const int32_t row = band.sampleRect.top + block.row - raster.sampleRect.top;
+  band.motionRow = motionImage.Row(row >> raster.oversamplingShift);
+  return band.motionRow + (block.column >> raster.oversamplingShift);
 }
 
 template <Layers layers>
@@ -166,6 +218,7 @@ static void ShadeBlocks(BandRec& band) {
   const Rect& rect = band.sampleRect;
   const int32_t size = int32_t(band.facet->group->shadingResolution);
   const bool describesShare = NeedsShare();
+  const bool tracksMotion = band.group->flags & kGroupVectorBlur;
   ForEachBlock(band, size, [&](const ShadingBlock& block) {
     int32_t row, column;
     if (!FindFirstSample(band, block, row, column)) return;
@@ -173,7 +226,17 @@ static void ShadeBlocks(BandRec& band) {
     if (frame.settings.effectOutput) {
       band.sample.filterColor = layers == Layers::behind ? FilterOfBlock(band, block) : Color3{1, 1, 1};
     }
+    const uint32_t random = tables.EngineRandomState;
+    const bool isHidden = layers == Layers::behind && CapturesLayers() && IsHidden(band, block);
+    band.isSampleHidden = isHidden && !LayersNeedLight(band, block);
+    MotionVector* const motion = tracksMotion ? FindMotion(band, block) : nullptr;
+    const MotionVector motionBefore = motion ? *motion : MotionVector();
     ShadeSample(band, rect.left + column, rect.top + row, rect.left + block.column, rect.top + block.row);
+    if (CapturesLayers()) RepeatInLayers(band, block, row, column);
+    if (isHidden) {  // the picture has the same noise and blur with layers and without
+      tables.EngineRandomState = random;
+      if (motion) *motion = motionBefore;
+    }
     StoreResult<layers>(band, block);
   });
 }

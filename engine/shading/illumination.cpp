@@ -14,6 +14,7 @@
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/group_records.h"
+#include "engine/shading/layer_samples.h"
 #include "engine/shading/material_falloff.h"
 
 namespace engine {
@@ -140,8 +141,11 @@ void IlluminateSample(ShadingSampleRec& sample) {
   const MaterialRec& material = *sample.material;
   const uint32_t flags = sample.flags;
   const LightSums light = SumLights(sample);
+  sample.specularSum = light.specular;
+  KeepForLayers(sample, LayerDesc::kLight, {1, light.diffuse + material.translucency * light.back});
   sample.diffuseLight = AddAmbientLight(sample, light.diffuse);
   const Color3 surface = ReflectedColor(sample);
+  KeepForLayers(sample, LayerDesc::kSurface, {material.alpha, surface});
 
   Color3 result = ColorUnderLight(sample, surface, sample.diffuseLight);
   if (material.colorMix > 0) result = Blend(result, material.surface, material.colorMix);
@@ -217,6 +221,7 @@ void AddWhatLiesBehind(ShadingSampleRec& sample) {
 void ApplyFog(ShadingSampleRec& sample) {
   const float amount = FogAmount(sample.fogDistance);
   if (amount <= 0) return;
+  KeepForLayers(sample, LayerDesc::kFog, {amount, frame.environment.fogColor});
   if (!frame.settings.fogToAlpha) {
     const Color3& fog = frame.environment.fogColor;
     sample.color = amount == 1 ? fog : Blend(sample.color, fog, amount);

@@ -11,6 +11,7 @@
 #include "engine/shading/effect_rows.h"
 #include "engine/shading/illumination.h"
 #include "engine/shading/interpolants.h"
+#include "engine/shading/layer_samples.h"
 #include "engine/shading/material_falloff.h"
 #include "engine/shading/pixel_fragment.h"
 #include "engine/surfaces/projection.h"
@@ -20,6 +21,12 @@ namespace engine {
 static void LightSample(ShadingSampleRec& sample) {
   PrepareSampleLighting(sample);
   if (RaytTraceSample(sample)) IlluminateSample(sample);
+}
+
+// Only its alpha and its place count.
+static void LeaveInTheDark(ShadingSampleRec& sample) {
+  PrepareSampleLighting(sample);
+  if (SampleTransparency(sample)) sample.alpha = sample.material->alpha;
 }
 
 static void ShowWithoutLight(ShadingSampleRec& sample) {
@@ -76,17 +83,21 @@ static void TrackMotion(BandRec& band, const SurfacePosition& at) {
   const int32_t pixel =
       (sample.sampleColumn - band.sampleRect.left) >> frame.settings.raster.oversamplingShift;
   MotionVector& motion = band.motionRow[pixel];
-  if (motion.dx != 0 || motion.dy != 0) return;
+  const bool isKnown = motion.dx != 0 || motion.dy != 0;
+  if (isKnown && !CapturesLayers()) return;
 
   const FacetInterpolant* position = sampleTables.interpolants + band.interpolantCount - 3;
   const bool affine = (band.facetSample.flags & FacetSampleRec::kAffine) != 0;
-  const Point previous{Interpolate<double>(position[0], at, affine),
-                       Interpolate<double>(position[1], at, affine),
-                       Interpolate<double>(position[2], at, affine)};
+  Point previous{Interpolate<double>(position[0], at, affine), Interpolate<double>(position[1], at, affine),
+                 Interpolate<double>(position[2], at, affine)};
+  if (sample.facet->VertexCount() < 3) {  // the way from the sample
+    previous = {sample.point.x + previous.x, sample.point.y + previous.y, sample.point.z + previous.z};
+  }
   double x, y;
   if (!ProjectPreviousPoint(sample.point, previous, x, y)) return;
   const float dx = float(x - sample.sampleColumn), dy = float(y - sample.sampleRow);
-  if (std::abs(dx) >= 0.1f || std::abs(dy) >= 0.1f) {
+  KeepForLayers(sample, LayerDesc::kMotion, {1, {dx, dy, 0}});
+  if (!isKnown && (std::abs(dx) >= 0.1f || std::abs(dy) >= 0.1f)) {
     motion.dx = dx;
     motion.dy = dy;
   }
@@ -96,7 +107,7 @@ void FinishSample(BandRec& band, const SurfacePosition& at, bool needsLight) {
   const GroupRec& group = *band.group;
   ShadingSampleRec& sample = band.sample;
   const bool isForBuffer = frame.pass.indirectLight;
-  if (needsLight && !isForBuffer) LightSample(sample);
+  if (needsLight && !isForBuffer) (band.isSampleHidden ? LeaveInTheDark : LightSample)(sample);
   if (!band.switches.lit || isForBuffer) ShowWithoutLight(sample);
   if (isForBuffer) NoteInBuffer(band, sample);
   if (sample.flags & kFeatureFog && !isForBuffer) ApplyFog(sample);
@@ -119,7 +130,9 @@ void FinishSample(BandRec& band, const SurfacePosition& at, bool needsLight) {
     AddLivePictures(sample);
   }
   band.colorWord = ColorWord(sample.alpha, sample.color);
-  if (band.colorWord != 0 && band.motionRow != nullptr) TrackMotion(band, at);
+  if (band.colorWord == 0) return;
+  if (band.motionRow) TrackMotion(band, at);
+  if (CapturesLayers()) layerSamples.services->shade(sample);
 }
 
 }  // namespace engine

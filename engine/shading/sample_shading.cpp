@@ -4,6 +4,7 @@
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/shading/facet_preparation.h"
+#include "engine/shading/layer_samples.h"
 #include "engine/shading/sample_defaults.h"
 #include "engine/shading/sample_maps.h"
 #include "engine/shading/sample_result.h"
@@ -78,6 +79,7 @@ static void TakeVertexColor(BandRec& band, InterpolantReader& values, const Surf
 
 void ShadeSample(BandRec& band, int32_t column, int32_t row, int32_t blockColumn, int32_t blockRow) {
   CheckHostCallback();  // one sample can take long; whoever walks the samples stops
+  LayrClearColourSlots();
   const GroupRec& group = *band.group;
   ShadingSampleRec& sample = band.sample;
   if (group.channels != 0 || (group.featureFlags & kFeaturePremultiplied)) ResetWorkingMaterial(band);

@@ -5,6 +5,7 @@
 #include "engine/raytracing/sample_rays.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/frame_state.h"
+#include "engine/shading/layer_samples.h"
 #include "engine/shading/shader_state.h"
 
 // What a shader asks during its call. A light cursor is the next light, and null at either end of the list.
@@ -99,7 +100,9 @@ void Trace(float color[3], double* distance, double originX, double originY, dou
   if (distance) *distance = way;
 }
 
-int32_t QueryLayers(int32_t, int32_t, void*) { return -1; }  // there are none
+int32_t LayrShaderQuery(int32_t request, int32_t number, void* data) {
+  return CapturesLayers() && data ? layerSamples.services->query(request, number, data) : -1;
+}
 
 }  // namespace
 
@@ -124,7 +127,7 @@ void LightCursorCallback(void** cursor, void** light) {
 void SetShaderCallbacks(ShaderCallRecord& call) {
   call.illuminate = Illuminate;
   call.trace = Trace;
-  call.queryLayers = QueryLayers;
+  call.queryLayers = LayrShaderQuery;
   call.queryGeometry = PluginGeometryQuery;
 }
 

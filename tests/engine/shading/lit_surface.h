@@ -48,7 +48,7 @@ struct LitSurface {
 
   Color3 Illuminated() {
     ++sample.sampleColumn;  // it remembers the lights' last answers
-    sample.color = {};
+    sample.color = sample.specularSum = {};
     IlluminateSample(sample);
     return sample.color;
   }

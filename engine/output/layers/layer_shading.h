@@ -1,0 +1,7 @@
+#pragma once
+
+namespace engine {
+
+void LayrBeginCapture();  // from now on samples count
+
+}  // namespace engine
