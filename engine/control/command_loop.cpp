@@ -12,9 +12,10 @@
 #include "engine/maps/page_cache.h"
 #include "engine/output/effect_sink.h"
 #include "engine/output/frame_effects.h"
+#include "engine/output/layers/layer_sets.h"
+#include "engine/output/layers/layered_document.h"
 #include "engine/output/movies.h"
 #include "engine/output/quicktime_vr.h"
-#include "engine/output/render_layers.h"
 #include "engine/runtime/control_input.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
@@ -104,6 +105,7 @@ static void FreeAnimationFiles() {
     AnioFreeFileSpec(std::exchange(*file, nullptr));
   }
   animation.fieldFile.reset();
+  animation.layerFile.reset();
 }
 
 static void BeginAnimation() {
@@ -132,6 +134,7 @@ static void BeginAnimation() {
 
   ForgetContents(animation.output);
   animation.fieldFile = std::make_unique<TemporaryFile>("Field");
+  animation.layerFile = std::make_unique<TemporaryFile>("Layers");
   StatusFrameCountersInit();
 }
 
@@ -188,8 +191,8 @@ static bool BeginOutput(const FileSpec* output) {
 
 static void BlurFrames() {
   const NamedFile source, output;
-  const uint32_t subFrames = ReadWord();
-  if (BeginOutput(output)) MblrBlurFrames(source, output, subFrames);
+  const uint32_t ramp = ReadWord();
+  if (BeginOutput(output)) MblrBlurFrames(source, output, ramp);
   EndFrame();
 }
 
@@ -204,11 +207,11 @@ static void BlurTemporary() {
 }
 
 static void GlowFrame() {
-  const NamedFile source, glow, output;
-  const float amount = ReadFloat();
+  const NamedFile glow, base, output;
   const float size = ReadFloat();
+  const float intensity = ReadFloat();
   ReadLayersChunk();
-  if (BeginOutput(output)) MblrGlowFrame(source, glow, output, amount, size);
+  if (BeginOutput(output)) MblrGlowFrame(glow, base, output, size, intensity);
   EndFrame();
   LayrFinishFrame();
   LayrEndRun();

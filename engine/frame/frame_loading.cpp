@@ -10,7 +10,8 @@
 #include "engine/lighting/indirect_light/gi_settings.h"
 #include "engine/lighting/light_reader.h"
 #include "engine/lighting/sky/sky.h"
-#include "engine/output/render_layers.h"
+#include "engine/output/layers/layer_sets.h"
+#include "engine/output/lens_flares.h"
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/gamma_tables.h"
@@ -160,6 +161,7 @@ void CtrlReadEnvironment() {
   Environment& environment = frame.environment;
   FrameSettings& settings = frame.settings;
   ReadField(environment.background);
+  if (frame.pass.glowGroup != 0) environment.background = {};  // pictures without alpha would glow all over
   ReadFog(environment);
   if (settings.gradient1) ReadGradient(environment.gradient[0]);
   if (settings.gradient2) ReadGradient(environment.gradient[1]);
@@ -179,8 +181,9 @@ static void SeedRandomNumbers() { tables.EngineRandomState = uint32_t(frame.numb
 
 void CtrlLoadFrame() {
   constexpr void (*kBlocks[])() = {
-      CtrlLoadDataPool,    CtrlReadFrameHeader, SeedRandomNumbers, RfrmReadGamma,   CtrlReadLights,
-      CtrlReadEnvironment, SkyReadChunk,        GillReadSettings,  ReadLayersChunk, CtrlReadGroups,
+      CtrlLoadDataPool, CtrlReadFrameHeader, SeedRandomNumbers, RfrmReadGamma,
+      CtrlReadLights,   CtrlReadEnvironment, SkyReadChunk,      LensSetupFlares,
+      GillReadSettings, ReadLayersChunk,     CtrlReadGroups,
   };
   for (const auto read : kBlocks) {
     if (!errors.AbortFlag) read();

@@ -1,12 +1,13 @@
 #include "engine/frame/frame_preparation.h"
 
-#include "common/four_char_code.h"
 #include "engine/frame/indirect_light_pass.h"
 #include "engine/frame/map_preparation.h"
 #include "engine/lighting/caustics/caustics.h"
 #include "engine/lighting/light_preparation.h"
 #include "engine/lighting/linked_groups.h"
 #include "engine/maps/bump_frames.h"
+#include "engine/output/layers/layer_frame.h"
+#include "engine/output/motion_blur.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
@@ -20,8 +21,6 @@
 #include "engine/surfaces/surface_passes.h"
 
 namespace engine {
-
-constexpr uint32_t kTag = FourCC("RFRM");
 
 // ---- The groups in their order ----
 
@@ -84,9 +83,7 @@ static void FindWhatGroupsNeed() {
                                kFeatureShaderTraces | kFeatureVolume;
   for (const GroupRec* group = groups.first; group; group = group->next) {
     if (group->featureFlags & kTraced) frame.needsRayTracer = true;
-    if (group->flags & kGroupVectorBlur) ReportMissingFeature("blur moving objects");
   }
-  frame.settings.vectorBlur = false;  // a picture in which nothing moves stays as it is
 }
 
 // Displaced groups get their surfaces now that they have their shape. Those that show nothing go.
@@ -111,9 +108,9 @@ static void SetUpRayTracer() {
 // ---- The frame ----
 
 void RfrmPrepareFrame() {
-  for (const auto step :
-       {RfrmSelectGroups, FindWhatGroupsNeed, RfrmCountMaps, RfrmPrepareMaps, RfrmPrepareLights,
-        RfrmDisplaceGroups, RenderGIBuffer, ShdwSeparateGlobalLights, SetUpRayTracer}) {
+  for (const auto step : {LayrBeginFrame, RfrmSelectGroups, FindWhatGroupsNeed, RfrmAllocBlurBuffer,
+                          RfrmCountMaps, RfrmPrepareMaps, RfrmPrepareLights, RfrmDisplaceGroups,
+                          RenderGIBuffer, ShdwSeparateGlobalLights, SetUpRayTracer}) {
     if (!errors.AbortFlag) step();
   }
 }

@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "engine/frame/lifetimes.h"
+#include "engine/output/output_choice.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/gamma_tables.h"
 #include "engine/runtime/rectangles.h"
@@ -50,8 +51,6 @@ enum QualityBit : uint32_t {
 constexpr uint32_t kNoAntialiasing = 1u << 2;  // of the format word
 
 static uint32_t Bits(uint32_t word, int first, int count) { return word >> first & ((1u << count) - 1); }
-
-static bool WritesEffects() { return run.effects.present && !run.animation.temporaryRender; }
 
 // Effect data comes as a colour picture of its own size, sampled with the box filter.
 static void FitToEffects(RenderParameters& parameters) {
@@ -132,7 +131,6 @@ static void SetQuality(FrameSettings& settings, const RenderParameters& paramete
   settings.geometricBlur = (quality & kGeometricBlur) || settings.vectorBlur;
   settings.fieldRendering = (quality & kFields) && !settings.depthMode;
   settings.oddField = (quality & kOddField) && !settings.depthMode;
-  settings.secondField = settings.fieldRendering && run.animation.frameCounter % 2 != 0;
   settings.gradient1 = quality & kGradient1;
   settings.gradient2 = quality & kGradient2;
   settings.sky = quality & kSky;
@@ -178,17 +176,9 @@ static void SetFilter(FrameSettings& settings, const RenderParameters& parameter
   settings.fullRange = settings.lowLevel == 0 && settings.highLevel == 255;
 }
 
-// The header's choice holds for finished frames: not for temporary ones, nor for the first of two fields.
-static void ChooseOutput(FrameSettings& settings) {
-  if (run.animation.temporaryRender || (settings.fieldRendering && !settings.secondField)) return;
-  settings.movieOutput = run.choice.movie;
-  settings.pictOutput = run.choice.pict;
-  settings.pngOutput = run.choice.png;
-}
-
 static void SetDepthFormat(FrameSettings& settings) {
   settings.formatWord = settings.colorType = settings.bitsPerPixel = 0;
-  settings.fieldRendering = settings.secondField = false;
+  settings.fieldRendering = false;
 }
 
 static void SetLineFormat(FrameSettings& settings, const RenderParameters& parameters) {
@@ -196,14 +186,7 @@ static void SetLineFormat(FrameSettings& settings, const RenderParameters& param
   settings.formatWord = parameters.format & 3;
   if (parameters.lineWidth > 0 || !(parameters.format & kFilled)) settings.formatWord |= kEdges;
   settings.bitsPerPixel = 1;
-  ChooseOutput(settings);
-}
-
-// A PICT file that holds a JPEG has no alpha: its pixels go over the background before.
-static bool PictKeepsAlpha() {
-  const OutputChoice& choice = run.choice;
-  return run.animation.temporaryRender || !choice.pict || !choice.hasMovieSettings ||
-         choice.movieSettings.codec != FourCC("jpeg");
+  ChooseOutput(settings, false);
 }
 
 static void SetColorFormat(FrameSettings& settings, uint32_t format) {
@@ -212,13 +195,12 @@ static void SetColorFormat(FrameSettings& settings, uint32_t format) {
   if (type == kGrey || type == kDirect) {
     const uint32_t depth = Bits(format, 14, 3);
     if (depth != 0) type = depth == 1 ? kGrey : kDirect;
-    settings.bitsPerPixel = type == kGrey ? 8 : depth == 2 ? 16 : depth == 3 || !PictKeepsAlpha() ? 24 : 32;
-    settings.effectOutput = WritesEffects();
-    if (!settings.effectOutput) ChooseOutput(settings);
+    settings.bitsPerPixel = type == kGrey ? 8 : depth == 2 ? 16 : depth == 3 ? 24 : 32;
   } else {
     settings.bitsPerPixel = 24;  // a later command finds the palette
   }
   settings.formatWord = settings.colorType = type;
+  ChooseOutput(settings, WritesEffects());
 }
 
 static void SetFormat(FrameSettings& settings, const RenderParameters& parameters) {

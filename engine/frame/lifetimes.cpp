@@ -21,7 +21,8 @@
 #include "engine/lighting/sky/sky.h"
 #include "engine/lighting/sky/surroundings.h"
 #include "engine/maps/page_cache.h"
-#include "engine/output/render_layers.h"
+#include "engine/output/layers/layer_sets.h"
+#include "engine/output/lens_flares.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/runtime/control_input.h"
 #include "engine/runtime/frame_state.h"
@@ -32,6 +33,7 @@
 #include "engine/scene/light_record.h"
 #include "engine/scene/record_stores.h"
 #include "engine/shading/band_record.h"
+#include "engine/shading/motion_image.h"
 #include "engine/shading/shader_host.h"
 #include "engine/surfaces/surface_passes.h"
 
@@ -105,6 +107,7 @@ constexpr Lifetime kOfFrame[] = {
     {.begin = Renew<separatedGroups>, .end = Renew<separatedGroups>},
     {.begin = Renew<lights>, .end = Renew<lights>},
     {.begin = Renew<sky>, .end = Renew<sky>},
+    {.begin = Renew<flarePictures>, .end = Renew<flarePictures>},
     {.begin = Renew<surroundings>, .end = Renew<surroundings>},
     {.begin = Renew<gi>, .end = Renew<gi>},
     {.begin = Renew<lightSharing>, .end = Renew<lightSharing>},
@@ -116,6 +119,7 @@ constexpr Lifetime kOfFrame[] = {
     {.begin = Renew<photonSearch>, .end = Renew<photonSearch>},
     {.begin = ForgetResponseCurves, .end = ForgetResponseCurves},
     {.begin = Renew<sampleTables>, .end = Renew<sampleTables>},
+    {.begin = Renew<motionImage>, .end = Renew<motionImage>},
     {.begin = Renew<rayTracedBounds>, .end = Renew<rayTracedBounds>},
     {.begin = RaytReset, .end = RaytReset},
     {.begin = ForgetPartRooms, .end = ForgetPartRooms},

@@ -9,6 +9,12 @@
 #include "common/four_char_code.h"
 #include "engine/lighting/indirect_light/gi_buffer.h"
 #include "engine/output/background.h"
+#include "engine/output/layers/layer_capture.h"
+#include "engine/output/layers/layer_images.h"
+#include "engine/output/layers/layer_shading.h"
+#include "engine/output/layers/layered_document.h"
+#include "engine/output/lens_flares.h"
+#include "engine/output/motion_blur.h"
 #include "engine/output/output_image.h"
 #include "engine/output/pixel_sampling.h"
 #include "engine/runtime/buffers.h"
@@ -20,6 +26,7 @@
 #include "engine/runtime/status_panel.h"
 #include "engine/shading/effect_rows.h"
 #include "engine/shading/hidden_surfaces.h"
+#include "engine/shading/layer_samples.h"
 #include "engine/shading/sample_defaults.h"
 #include "engine/shading/surface_shading.h"
 
@@ -55,13 +62,6 @@ static void AllocRowArrays(BandRec& band) {
   for (const RowArray& array : std::span(kRowArrays).subspan(SeparateRowArrays().size()))
     band.*array.rows = band.surfaceRows;
   AllocEffectRowArrays(band.sampleRect.height / frame.settings.raster.samplesPerSide);
-}
-
-// Neighbouring bands share rows: filters reach a pixel beyond the band on each side, and the outlines of line
-// drawings show between two rows.
-static int32_t SharedRows() {
-  if (frame.settings.raster.antialiasing) return 2 * frame.settings.raster.samplesPerSide;
-  return frame.settings.lineMode ? 1 : 0;
 }
 
 // As many rows as free memory allows. Cached maps give way only where no band is possible without.
@@ -157,22 +157,33 @@ static bool FindSurfaces(BandRec& band, bool firstPass) {
   return isMoreBehind;
 }
 
+static void ShadePass(BandRec& band, int32_t pass, bool isLast) {
+  if (CapturesLayers()) LayrCaptureBand(band, pass, true, isLast);
+  ShadeSurfaces(band, pass == 0);
+  if (CapturesLayers()) LayrCaptureBand(band, pass, false, isLast);
+}
+
 static void RenderLayers(BandRec& band) {
   for (uint32_t** rows : {band.colorRows, band.transmissionRows}) {
     MarkWritten(band, rows);
     ClearSurfaces(band, rows);
   }
   ClearSurfaces(band, band.previousRows);
-  bool isMoreBehind = true;
-  for (uint32_t layer = 0; isMoreBehind && layer < frame.settings.transparencyLayerLimit; ++layer) {
+  const uint32_t limit = frame.settings.transparencyLayerLimit;
+  bool isMoreBehind = true, isOnlyLight = false;
+  for (uint32_t layer = 0; isMoreBehind && layer < limit; ++layer) {
     if (errors.AbortFlag) return;
     ClearSurfaces(band, band.surfaceRows);
     isMoreBehind = FindSurfaces(band, layer == 0);
     if (layer == 0) SetTransmissionExtents(band);
-    ShadeSurfaces(band, layer == 0);
+    if (isOnlyLight) {
+      ShadeSurfaces(band, false);
+    } else {
+      ShadePass(band, int32_t(layer), !isMoreBehind || layer + 1 == limit);
+    }
     KeepLayer(band);
     // Lights also show behind the last surface.
-    if (frame.visibleVolumes && !isMoreBehind) isMoreBehind = IsClearSomewhere(band);
+    if (frame.visibleVolumes && !isMoreBehind) isOnlyLight = isMoreBehind = IsClearSomewhere(band);
   }
 }
 
@@ -180,7 +191,7 @@ static void RenderSingleLayer(BandRec& band) {
   MarkWritten(band, band.surfaceRows);  // they hold the pixels of another band
   ClearSurfaces(band, band.surfaceRows);
   FindSurfaces(band, true);
-  ShadeSurfaces(band, true);
+  ShadePass(band, 0, true);
 }
 
 static void RlopRenderBand(BandRec& band) {
@@ -194,40 +205,54 @@ static void RlopRenderBand(BandRec& band) {
 }
 
 void RlopRenderNextBand(BandRec& band, int32_t& sampleRow, int32_t& pixelRow) {
-  const Rect& raster = frame.settings.raster.sampleRect;
-  const Rect& image = frame.settings.raster.imageRect;
-  const int32_t step = band.capacity - SharedRows();
-  const int32_t pixelStep = step >> frame.settings.raster.oversamplingShift;
-  const bool isLast = sampleRow + band.capacity >= raster.bottom;
-  SetRect(band.sampleRect, raster.left, sampleRow, raster.right,
-          isLast ? raster.bottom : sampleRow + band.capacity);
-  SetRect(band.pixelRect, image.left, pixelRow, image.right, isLast ? image.bottom : pixelRow + pixelStep);
+  PlaceNextBand(band, sampleRow, pixelRow);
   band.sample.bandRect = band.sampleRect;
-  sampleRow += step;
-  pixelRow += pixelStep;
   RlopRenderBand(band);
 }
 
 // ---- The frame ----
+
+static void StoreBand(BandRec& band, FileSpec* output) {
+  if (frame.settings.vectorBlur) return MblrStoreImage(band.colorRows, band.pixelRect, band.hasSurfaces);
+  if (HasFlaresOverAll()) {
+    LensCompositeBackgroundFlare(band.colorRows, band.pixelRect);
+    band.hasSurfaces = true;
+  }
+  WriteOutputRows(output, band.colorRows, band.pixelRect, band.hasSurfaces, true);
+}
 
 static void RenderBands(BandRec& band, FileSpec* output) {
   int32_t sampleRow = frame.settings.raster.sampleRect.top, pixelRow = frame.settings.raster.imageRect.top;
   for (bool goOn = !errors.AbortFlag; goOn;) {
     RlopRenderNextBand(band, sampleRow, pixelRow);
     CompositeBackground(band);
-    WriteOutputRows(output, band.colorRows, band.pixelRect, band.hasSurfaces, true);
+    StoreBand(band, output);
+    if (CapturesLayers()) LayrEndBand(band);
     goOn = band.sampleRect.bottom < frame.settings.raster.sampleRect.bottom && CheckHostCallback();
   }
 }
 
+static void WriteBlurredFrame(FileSpec* output) {
+  uint32_t** const rows = MblrRenderMotionBlur();
+  if (errors.AbortFlag) return;
+  const Rect& image = frame.settings.raster.imageRect;
+  if (HasFlaresOverAll()) LensCompositeBackgroundFlare(rows, image);
+  WriteOutputRows(output, rows, image, true, true);
+}
+
 void RlopRenderFrame(FileSpec* output) {
+  RenderFlares();
+  if (errors.AbortFlag) return;
   OpenOutputImage(output);
   const auto band = std::make_unique<BandRec>();
   if (!errors.AbortFlag) RlopAllocBandBuffers(*band);
   if (run.animation.showRender) PostStatusEvent(kStatusScene);
+  LayrBeginCapture();
   RenderBands(*band, output);
   RlopFreeBandBuffers(*band);
+  if (frame.settings.vectorBlur && !errors.AbortFlag) WriteBlurredFrame(output);
   CloseOutputImage(output);
+  LayrFinishFrame();
 }
 
 }  // namespace engine

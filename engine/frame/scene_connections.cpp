@@ -3,6 +3,7 @@
 #include "engine/maps/hdr_texel.h"
 #include "engine/maps/map_layer_reader.h"
 #include "engine/maps/map_list_entries.h"
+#include "engine/output/layers/group_layers.h"
 #include "engine/shading/flat_shading.h"
 #include "engine/shading/shader_host.h"
 
@@ -14,6 +15,9 @@ void ConnectScene() {
                    .createShader = ScalCreateShader,
                    .layer = mapLayerEntries,
                    .shader = shaderEntries,
+                   .readRenderLayers = LayrReadGroupLayers,
+                   .copyRenderLayers = LayrCopyGroupLayers,
+                   .freeRenderLayers = LayrFreeGroupLayers,
                    .shadeFlat = ClcsFlatShadeFacet};
 }
 

@@ -4,6 +4,7 @@
 
 #include "engine/lighting/sky/map_stack.h"
 #include "engine/lighting/sky/sky.h"
+#include "engine/output/lens_flares.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/error_state.h"
@@ -95,8 +96,6 @@ static ColorARGB PutBehind(ColorARGB pixel, ColorARGB background) {
           mix(pixel.green, background.green), mix(pixel.blue, background.blue)};
 }
 
-static uint32_t BrightestChannel(ColorARGB color) { return std::max({color.red, color.green, color.blue}); }
-
 // Lowers the alpha by the share that is clear, and brightens the colour so that it stays what it was.
 static ColorARGB MakeClearer(ColorARGB color, uint32_t clear) {
   const uint32_t brightest = BrightestChannel(color);
@@ -132,6 +131,29 @@ static ColorARGB PutForegroundOver(ColorARGB pixel, int32_t x, int32_t y, int32_
   return result.alpha != 0 ? result : ColorARGB();
 }
 
+// ---- Flares between pixels and background ----
+
+// They shine through a pixel as far as its transmission lets them, and where it covers only a part, beside
+// it.
+static void PutFlareBehind(ColorARGB& pixel, ColorARGB& transmission, ColorARGB flare) {
+  const uint32_t covered = transmission.alpha;
+  if (covered == 0) {
+    pixel = {255, flare.red, flare.green, flare.blue};
+    transmission = kOpaqueWhite;
+    return;
+  }
+  const uint32_t rest = covered == 255 ? 0 : 256 - covered, whole = covered == 255 ? 256 : covered;
+  const auto shine = [=](uint8_t channel, uint8_t passed, uint8_t light) {
+    const uint32_t front = channel + passed * (light + 1u) / 256;
+    return uint8_t(std::min((whole * front + rest * light) / 256, 255u));
+  };
+  const auto fill = [=](uint8_t channel) { return uint8_t((whole * channel + rest * 255) / 256); };
+  pixel = {uint8_t(std::min(pixel.alpha + 255 - covered, 255u)),
+           shine(pixel.red, transmission.red, flare.red), shine(pixel.green, transmission.green, flare.green),
+           shine(pixel.blue, transmission.blue, flare.blue)};
+  transmission = {255, fill(transmission.red), fill(transmission.green), fill(transmission.blue)};
+}
+
 // ---- Bands ----
 
 // Gives each pixel the word that `composite` makes of its colour, its transmission and its place.
@@ -153,7 +175,10 @@ static void PutBackgroundBehind(BandRec& band) {
   if (frame.layeredSamples) {
     CompositePixels(band, [](ColorARGB pixel, ColorARGB transmission, int32_t x, int32_t y) {
       const bool isSeen = pixel.alpha < 255 || BrightestChannel(transmission) > 0;
-      return PutBehindClearPixel(pixel, transmission, BackgroundOfPixel(x, y, isSeen));
+      const ColorARGB background = BackgroundOfPixel(x, y, isSeen);
+      const ColorARGB flare = FlareBehindObjects(x, y);
+      if (flare != ColorARGB()) PutFlareBehind(pixel, transmission, flare);
+      return PutBehindClearPixel(pixel, transmission, background);
     });
   } else if (frame.settings.lineMode) {
     CompositePixels(band, [](ColorARGB pixel, ColorARGB, int32_t x, int32_t y) {

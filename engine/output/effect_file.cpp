@@ -110,8 +110,15 @@ static void WriteFrameHeader(FileSpec* file) {
   BfioWriteZeros(file, uint64_t{height} * sizeof(uint64_t));
 }
 
+// The sink reads lines as long as its settings say, but a picture made of finished ones has their size.
+static void CheckWidthForSink(FileSpec* file) {
+  const auto width = uint32_t(frame.settings.raster.imageRect.width);
+  if (width < run.effects.width) ReportInternalError(kTag, 8, int32_t(width), file);
+}
+
 void EFXFileBeginFrame(FileSpec* file) {
-  AllocEffectPlanes();
+  if (run.effects.active) CheckWidthForSink(file);
+  if (!errors.AbortFlag) AllocEffectPlanes();
   if (run.effects.active || errors.AbortFlag) return;
   EFXFileOpen(file);
   if (!file->open) return;

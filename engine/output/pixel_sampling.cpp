@@ -8,6 +8,7 @@
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/gamma_tables.h"
+#include "engine/runtime/rectangles.h"
 
 namespace engine {
 
@@ -139,6 +140,26 @@ void SamplePixels(BandRec& band, const PString* suffix) {
     if (band.hasSurfaces) SampleColors(band);
   }
   EndProgress();
+}
+
+// ---- Its place ----
+
+int32_t SharedRows() {
+  if (frame.settings.raster.antialiasing) return 2 * frame.settings.raster.samplesPerSide;
+  return frame.settings.lineMode ? 1 : 0;
+}
+
+void PlaceNextBand(BandRec& band, int32_t& sampleRow, int32_t& pixelRow) {
+  const Rect& raster = frame.settings.raster.sampleRect;
+  const Rect& image = frame.settings.raster.imageRect;
+  const int32_t step = band.capacity - SharedRows();
+  const int32_t pixelStep = step >> frame.settings.raster.oversamplingShift;
+  const bool isLast = sampleRow + band.capacity >= raster.bottom;
+  SetRect(band.sampleRect, raster.left, sampleRow, raster.right,
+          isLast ? raster.bottom : sampleRow + band.capacity);
+  SetRect(band.pixelRect, image.left, pixelRow, image.right, isLast ? image.bottom : pixelRow + pixelStep);
+  sampleRow += step;
+  pixelRow += pixelStep;
 }
 
 }  // namespace engine

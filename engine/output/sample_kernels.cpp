@@ -28,19 +28,6 @@ uint32_t FromLinear(uint32_t light, uint32_t dither) {
   return (gammaTables.SampleFromLinear[light] + dither) / 16;
 }
 
-// Keeps the engine's random state at hand for the length of a row.
-class RandomNumbers {
- public:
-  ~RandomNumbers() { tables.EngineRandomState = state; }
-  uint32_t Draw(int bits) {
-    state = NextRandom(state);
-    return state >> (32 - bits);
-  }
-
- private:
-  uint32_t state = tables.EngineRandomState;
-};
-
 template <int side>
 struct Block {
   static constexpr int kShift = side == 4 ? 4 : 2;

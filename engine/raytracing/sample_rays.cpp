@@ -14,6 +14,7 @@
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/group_records.h"
 #include "engine/shading/illumination.h"
+#include "engine/shading/layer_samples.h"
 #include "engine/shading/material_falloff.h"
 
 namespace engine {
@@ -51,6 +52,7 @@ static void SendRays(RayContextRec& ray, ShadingSampleRec& sample, bool isClear)
 
 bool RaytTraceSample(ShadingSampleRec& sample) {
   sample.transmissionScale = FresnelWeight(sample);
+  KeepForLayers(sample, LayerDesc::kMappedReflection, {1, sample.reflection});
   const bool isClear = !SampleTransparency(sample);
   if (frame.pass.Gathers()) {
     if (!isClear) GillGatherRay(sample);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <bit>
 #include <cstdint>
 
@@ -11,6 +12,8 @@ namespace engine {
 
 inline uint32_t WordOfColor(ColorARGB color) { return std::bit_cast<uint32_t>(color); }
 inline ColorARGB ColorOfWord(uint32_t word) { return std::bit_cast<ColorARGB>(word); }
+
+inline uint32_t BrightestChannel(ColorARGB color) { return std::max({color.red, color.green, color.blue}); }
 
 // The brightness of a picture in greys.
 inline uint32_t GreyOfColor(ColorARGB color) {

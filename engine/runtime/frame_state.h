@@ -131,8 +131,8 @@ struct FrameCounters : SurfaceCounters {
   uint32_t groupsMade = 0, groups = 0, inactiveGroups = 0;
   uint32_t complexElements = 0, bentFacets = 0, addedCoordinates = 0, addedFacets = 0;
   uint32_t textures = 0, reflections = 0;
-  uint32_t lights = 0, shadowLights = 0, tracedShadowLights = 0, flareLights = 0, foregroundFlares = 0,
-           projectedMaps = 0;
+  uint32_t lights = 0, shadowLights = 0, tracedShadowLights = 0, projectedMaps = 0;
+  uint32_t hideableFlares = 0;  // that no object hides so far
 };
 
 struct FrameState {
@@ -149,7 +149,7 @@ struct FrameState {
   float sceneGamma = 1, pictureGamma = 1;
 
   // Samples keep colour and transmission in rows of their own, and surfaces are found layer by layer: for
-  // transparent groups, visible light volumes and flares in front.
+  // transparent groups, visible light volumes and flares behind objects.
   bool layeredSamples = false;
   bool keepsTransmission = false;  // pixels are put over something that differs from one to the next
   bool visibleVolumes = false;     // lights show in the space that they shine through

@@ -115,7 +115,7 @@ struct AnimationState {
   bool temporaryRender = false;
   bool showRender = false;
   FileSpec* temporaryFolder = nullptr;
-  std::unique_ptr<TemporaryFile> fieldFile = nullptr;
+  std::unique_ptr<TemporaryFile> fieldFile = nullptr, layerFile = nullptr;
   FileSpec* output = nullptr;
   uint64_t minimumMemory = 460300;
   int64_t outputLength = 0;  // bytes written so far to the animation's output file

@@ -19,6 +19,19 @@ struct SharedTables {
 };
 inline SharedTables tables;
 
+// Keeps the engine's random state at hand for the length of a row.
+class RandomNumbers {
+ public:
+  ~RandomNumbers() { tables.EngineRandomState = state; }
+  uint32_t Draw(int bits) {
+    state = NextRandom(state);
+    return state >> (32 - bits);
+  }
+
+ private:
+  uint32_t state = tables.EngineRandomState;
+};
+
 void PlixBuildDitherMatrix();
 bool PlixBuildRandomTables();  // false when the noise table has no room
 void BuildByteFractionTable();

@@ -104,7 +104,7 @@ void OrientFacing(GroupRec* group) {
 
 bool GrprMayCull(const GroupRec* group) {
   const bool hidesFlares =
-      frame.counters.flareLights > 0 && !(group->material.attributeFlags & kAttributeNoShadow);
+      frame.counters.hideableFlares > 0 && !(group->material.attributeFlags & kAttributeNoShadow);
   const bool mayMove =
       group->deformation || group->flags & kGroupPluginGeometry || group->mapFlags & kMapsDisplace;
   return !frame.settings.rayTracing && run.settings.groupCulling && !hidesFlares && !mayMove;

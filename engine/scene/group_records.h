@@ -15,7 +15,7 @@ struct BakedMesh;
 struct CausticMapLink;
 struct DeformationBlock;
 struct GroupRec;
-struct LayerLink;
+struct GroupLayerList;
 
 // The head of every entry in the map list of a group or light.
 struct MapListEntry {
@@ -303,7 +303,7 @@ struct GroupRec : GroupTraits {
   BakedMesh* bakedMesh = nullptr;
   CausticMapLink* causticMaps = nullptr;
   float bumpScale = 1;
-  LayerLink* renderLayers = nullptr;
+  GroupLayerList* renderLayers = nullptr;
 };
 
 // The frame's groups, and the plug-in group that waits for its descendants.

@@ -29,7 +29,7 @@ struct SceneServices {
   }
 
   void (*readRenderLayers)(GroupRec*) = nullptr;
-  void (*copyRenderLayers)(GroupRec*, const LayerLink*) = nullptr;
+  void (*copyRenderLayers)(GroupRec*, const GroupLayerList*) = nullptr;
   void (*freeRenderLayers)(GroupRec*) = nullptr;
 
   // Facets at a low rendering level get one colour each, before they are hidden or shown.

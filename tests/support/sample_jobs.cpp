@@ -3,6 +3,7 @@
 #include "examples/scene_writer/targa.h"
 #include "examples/shapes.h"
 #include "tests/plugins/test_geometry.h"
+#include "tests/plugins/test_layers.h"
 
 namespace test_support {
 
@@ -143,10 +144,14 @@ scene_writer::Frame ShapedFrame() {
   const std::string plugins = TEST_PLUGINS;
   Frame frame;
   frame.settings.width = frame.settings.height = 8;
-  frame.settings.quality = kSmooth | kTransparency | kEdgeLines;
+  frame.settings.format = k32Bits;
+  frame.settings.quality = kSmooth | kTransparency | kEdgeLines | kMotionBlur;
   frame.camera.projection.scale = frame.camera.motionProjection.scale = 8;
   frame.lights = {{}};
-  const Group cube = {.geometry = "cube.geo", .box = {{-1, -1, 4}, {1, 1, 6}}};
+  const Group cube = {.geometry = "cube.geo",
+                      .box = {{-1, -1, 4}, {1, 1, 6}},
+                      .placementBefore = At({0.5, 0.5, 0}),
+                      .isSmeared = true};
   frame.groups = {cube, {.geometry = plugins + "/test_geometry.plm", .box = {}}, cube};
 
   Group& shaped = frame.groups[0];
@@ -162,6 +167,46 @@ scene_writer::Frame ShapedFrame() {
   frame.groups[1].plugin =
       GeometryPlugin{std::string(reinterpret_cast<const char*>(&order), sizeof order), 1, 1};
 
+  const LensFlare flare = {.library = plugins + "/test_flare.plm"};
+  const Light lamp = {.kind = Light::point, .placement = At({1, 0, 9}), .ball = BallLight(), .flare = flare};
+  frame.lights.insert(frame.lights.end(), 2, lamp);
+  frame.lights.back().flare->behindObjects = true;
+  return frame;
+}
+
+scene_writer::Frame LayerFrame() {
+  using namespace scene_writer;
+  using plugin_protocol::LayerDesc;
+  constexpr uint32_t kImage = LayerDesc::kImage;
+  const std::vector<TestLayer> pictures = {
+      {{.flags = kImage | LayerDesc::kAdditive, .type = LayerDesc::kColor, .channel = LayerDesc::kLight}},
+      {{.flags = kImage | LayerDesc::kOwnTransparency,
+        .type = LayerDesc::kColor,
+        .channel = LayerDesc::kPicture}},
+      {{.flags = kImage, .type = LayerDesc::kMasks, .size = 9, .name = LayerNamed("#")}},
+  };
+  const std::vector<TestLayer> filled = {
+      {{.type = 99, .size = 30, .channel = LayerDesc::kPicture}, TestLayer::kFillLayers},
+      {{.flags = kImage, .type = LayerDesc::kOpaqueColor, .channel = LayerDesc::kPicture},
+       TestLayer::kSlabLayers},
+      {{.flags = kImage | LayerDesc::kPostProcessed, .type = LayerDesc::kColor, .size = 4},
+       TestLayer::kProcLayers},
+  };
+  const auto shader = [](const std::vector<TestLayer>& layers) {
+    return Shader{.library = TEST_PLUGINS "/test_layers.shd", .parameters = StoredLayers(layers)};
+  };
+  Frame frame;
+  frame.settings.width = frame.settings.height = 8;
+  frame.settings.quality = kSmooth | kTransparency;
+  frame.camera.projection.scale = frame.camera.motionProjection.scale = 8;
+  frame.lights = {{}};
+  frame.layers = RenderLayers{.document = "layers.psd",
+                              .sets = {{"Pictures", {shader(pictures)}}, {"Filled", {shader(filled)}}}};
+  const Group cube = {
+      .geometry = "cube.geo", .box = {{-1, -1, 4}, {1, 1, 6}}, .name = "cube", .layerSets = {0, 1}};
+  frame.groups = {cube, cube};
+  frame.groups[1].surface = Surface{.opacity = 128};
+  frame.groups[1].placement = At({0.5, 0.5, -1});
   return frame;
 }
 
@@ -179,6 +224,7 @@ std::string MapJob() { return JobOf(MapFrame(), "maps"); }
 std::string SkyJob() { return JobOf(SkyFrame(), "sky"); }
 std::string IndirectLightJob() { return JobOf(IndirectLightFrame(), "indirect"); }
 std::string PhotonJob() { return JobOf(PhotonFrame(), "photons"); }
+std::string LayerJob() { return JobOf(LayerFrame(), "layered"); }
 std::string ShapedJob() { return JobOf(ShapedFrame(), "shaped"); }
 
 std::string MapPicture() {
@@ -198,16 +244,21 @@ std::vector<std::function<void(ControlFile&)>> EveryCommand() {
   return {
       [](ControlFile& job) { job.Init({.frameCount = 3, .output = "out.png"}); },
       [](ControlFile& job) { job.Message("for the reader of the file"); },
-      [](ControlFile& job) { job.Delete("old.png"); },
+      [](ControlFile& job) { job.Delete("c.tmp"); },  // a run before this one may have left them
+      [](ControlFile& job) { job.Delete("d.tmp"); },
       [](ControlFile& job) { job.Main("out.png", EmptyFrame()); },
       [](ControlFile& job) { job.Temp("a.tmp", EmptyFrame()); },
       [](ControlFile& job) { job.BlurTemp("b.tmp", EmptyFrame()); },
       [](ControlFile& job) { job.GlowTemp(7, "c.tmp", EmptyFrame()); },
-      [](ControlFile& job) { job.Blur("a.tmp", "out.png", 4); },
+      [](ControlFile& job) { job.Blur("b.tmp", "out.png", 4); },
       [](ControlFile& job) { job.Blur("a.tmp", "d.tmp", 4, Result::temporary); },
-      [](ControlFile& job) { job.Glow("a.tmp", "c.tmp", "out.png", 0.5f, 3); },
-      [](ControlFile& job) { job.Glow("a.tmp", "c.tmp", "e.tmp", 0.5f, 3, Result::temporary); },
-      [](ControlFile& job) { job.Panorama("a.tmp", "out.png"); },
+      [](ControlFile& job) {
+        job.Glow("c.tmp", "d.tmp", "out.png", {3, 0.5f});
+      },
+      [](ControlFile& job) {
+        job.Glow("c.tmp", "d.tmp", "e.tmp", {3, 0.5f}, Result::temporary);
+      },
+      [](ControlFile& job) { job.Panorama("e.tmp", "out.png"); },
       [](ControlFile& job) { job.Convert("out.png"); },
       [](ControlFile& job) { job.AssembleMovie("sound.mov", "out.mov", 1); },
       [](ControlFile& job) {

@@ -34,9 +34,14 @@ std::string IndirectLightJob();
 scene_writer::Frame PhotonFrame();
 std::string PhotonJob();
 
-// The cube deformed, displaced, shaded by a plug-in and outlined, beside one that a plug-in moves.
+// The cube deformed, displaced, shaded by a plug-in and outlined, beside one that a plug-in moves, under
+// lamps with lens flares. Both blur.
 scene_writer::Frame ShapedFrame();
 std::string ShapedJob();
+
+// The cube in layers of every kind, some of which a shader fills.
+scene_writer::Frame LayerFrame();
+std::string LayerJob();
 
 // One step for every command; the first begins the animation, the last ends it.
 std::vector<std::function<void(scene_writer::ControlFile&)>> EveryCommand();

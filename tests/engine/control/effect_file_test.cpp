@@ -75,4 +75,23 @@ TEST_F(PictureOf, ASwitcherGetsEveryLineAndNoFile) {
   engine::makeEffectSink = nullptr;
 }
 
+// Which reads past the end of a shorter line.
+TEST_F(PictureOf, ASwitcherGetsNoBlurOfNarrowPictures) {
+  engine::makeEffectSink = [] { return std::unique_ptr<engine::EffectSink>(new CountingSink); };
+  CountingSink::isReady = true;
+  for (const uint32_t width : {33u, 20u}) {
+    CountingSink::lines = 0;
+    frame.settings.width = width;
+    ControlFile job;
+    job.effectSettings = SettingsOf(1, "switcher");
+    job.Init({.output = "out"});
+    job.BlurTemp("frames", frame);
+    job.Blur("frames", "out", 0);
+    job.Quit();
+    EXPECT_EQ(RunEngine(folder, job.Compose()).error, width == 33 ? "" : "WRTI 8");
+    EXPECT_EQ(CountingSink::lines, width == 33 ? 33 : 0);
+  }
+  engine::makeEffectSink = nullptr;
+}
+
 }  // namespace

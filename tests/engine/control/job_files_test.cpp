@@ -36,7 +36,7 @@ constexpr Job kJobs[] = {
 };
 
 // Two frames of a cube that moves: two pictures, or a movie.
-std::string Compose(const Job& job, const std::string& temporaryFolder) {
+std::string Compose(const Job& job, const std::string& temporaryFolder, uint32_t quality = 0) {
   constexpr uint32_t kInFields = 1 << 9;
   ControlFile file;
   file.pictures = job.pictures;
@@ -55,7 +55,7 @@ std::string Compose(const Job& job, const std::string& temporaryFolder) {
     frame.lights = {{}};
     frame.groups = {{.geometry = "cube.geo", .box = {{-1, -1, 4}, {1, 1, 6}}}};
     frame.groups[0].placement = scene_writer::At({i * 0.5, 0, 0});
-    if (job.inFields) frame.settings.quality |= kInFields;
+    frame.settings.quality |= quality | (job.inFields ? kInFields : 0);
     for (uint32_t field = 0; field < fields; ++field) file.Main(i == 0 || isMovie ? "1" : "2", frame);
   }
   file.Quit();
@@ -111,6 +111,18 @@ TEST_P(JobFiles, AMissingTemporaryFolderDoesNotMatter) {
     EXPECT_EQ(run.error, "") << run.message;
     EXPECT_FALSE(renderer.folder.HasTemporaryFiles());
     results[isMissing] = renderer.Result("1") + renderer.Result("2");
+  }
+  EXPECT_FALSE(results[0].empty());
+  EXPECT_TRUE(results[0] == results[1]);
+}
+
+TEST_P(JobFiles, MotionBlurLeavesStillPicturesAlone) {
+  std::string results[2];
+  for (const uint32_t quality : {0u, uint32_t(scene_writer::kMotionBlur)}) {
+    Renderer renderer;
+    const EngineRun run = renderer.Run(Compose(GetParam(), renderer.folder / "", quality));
+    EXPECT_EQ(run.error, "") << run.message;
+    results[quality != 0] = renderer.Result("1") + renderer.Result("2");
   }
   EXPECT_FALSE(results[0].empty());
   EXPECT_TRUE(results[0] == results[1]);

@@ -108,6 +108,7 @@ TEST_F(ScarceMemory, ForCaustics) {
 
 TEST_F(ScarceMemory, ForPhotons) { Try(test_support::PhotonFrame()); }
 TEST_F(ScarceMemory, ForMaps) { Try(test_support::MapFrame()); }
+TEST_F(ScarceMemory, ForRenderLayers) { Try(test_support::LayerFrame()); }
 TEST_F(ScarceMemory, ForSkies) { Try(test_support::SkyFrame()); }
 TEST_F(ScarceMemory, ForShapesAndPlugins) { Try(test_support::ShapedFrame()); }
 
