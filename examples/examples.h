@@ -11,3 +11,4 @@ Files Poster();     // poster.pxq
 Files Terrace();    // terrace.pxq
 Files Patio();      // patio.pxq
 Files Glassware();  // glassware.pxq
+Files SwingRide();  // swing_ride.pxq

@@ -19,7 +19,7 @@ int main(int argumentCount, char** arguments) {
     return 2;
   }
   const std::string folder = std::string(arguments[1]) + "/";
-  for (const Files& files : {Animation(), Poster(), Terrace(), Patio(), Glassware()}) {
+  for (const Files& files : {Animation(), Poster(), Terrace(), Patio(), Glassware(), SwingRide()}) {
     for (const auto& [name, content] : files) {
       if (!Write(folder + name, content)) return 1;
     }

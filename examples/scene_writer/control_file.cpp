@@ -37,15 +37,16 @@ void ControlFile::GlowTemp(uint32_t group, const FileName& output, const Frame& 
   AddFrame(commands, frame, shared);
 }
 
-void ControlFile::Blur(const FileName& source, const FileName& output, uint32_t subFrames, Result result) {
+void ControlFile::Blur(const FileName& source, const FileName& output, uint32_t ramp, Result result) {
   AddCommand(result == Result::frame ? FourCC("BLUR") : FourCC("BLUT"), {source, output});
-  commands.Add(subFrames);
+  commands.Add(ramp);
 }
 
-void ControlFile::Glow(const FileName& source, const FileName& glow, const FileName& output, float amount,
-                       float size, Result result) {
-  AddCommand(result == Result::frame ? FourCC("GLOW") : FourCC("GLOT"), {source, glow, output});
-  commands.Add(amount, size);
+void ControlFile::Glow(const FileName& glow, const FileName& base, const FileName& output, const Halo& halo,
+                       Result result) {
+  AddCommand(result == Result::frame ? FourCC("GLOW") : FourCC("GLOT"), {glow, base, output});
+  commands.Add(halo.size, halo.intensity);
+  if (halo.layers) AddRenderLayers(commands, *halo.layers, shared);
 }
 
 void ControlFile::Panorama(const FileName& source, const FileName& output) {

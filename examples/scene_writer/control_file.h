@@ -84,8 +84,13 @@ class ControlFile {
 
   // Work on finished frames; a temporary result does not count as a frame of the animation.
   enum class Result { frame, temporary };
-  void Blur(const FileName& source, const FileName& output, uint32_t subFrames, Result = Result::frame);
-  void Glow(const FileName& source, const FileName& glow, const FileName& output, float amount, float size,
+  void Blur(const FileName& source, const FileName& output, uint32_t ramp, Result = Result::frame);
+  struct Halo {
+    float size = 0;                                     // in pixels
+    float intensity = 1;                                // 4 doubles the light
+    std::optional<RenderLayers> layers = std::nullopt;  // without sets: those of the last frame, and the glow
+  };
+  void Glow(const FileName& glow, const FileName& base, const FileName& output, const Halo& halo,
             Result = Result::frame);
   void Panorama(const FileName& source, const FileName& output);
   void Convert(const FileName& file);

@@ -24,13 +24,17 @@ static void AddNearPlane(ByteWriter& out, const Camera& camera) {
   out.Add(-(camera.nearDistance > 0 ? camera.nearDistance : kUsualDistance), a, b, c);
 }
 
+static std::string StoredView(const Camera& camera) {
+  if (!camera.placement && !camera.placementBefore) return StoredPlacement({});
+  const Placement now = camera.placement.value_or(Placement());
+  const std::string view = StoredPlacement(Inverse(now));
+  return camera.placementBefore ? view + StoredPlacement(Inverse(*camera.placementBefore)) : view;
+}
+
 static void AddHeader(ByteWriter& out, const Frame& frame, SharedParts& shared) {
   constexpr double kAngleFactor = 1, kMotionFactor = 0.5;
-  constexpr uint32_t kNoSampleLimit = 0;
   const Camera& camera = frame.camera;
   const Projection &now = camera.projection, &before = camera.motionProjection;
-  std::optional<Placement> worldToCamera;
-  if (camera.placement) worldToCamera = Inverse(*camera.placement);
 
   out.Add(0, frame.number, frame.time, frame.duration);
   out.Add(now.perspective, now.scale);
@@ -38,8 +42,7 @@ static void AddHeader(ByteWriter& out, const Frame& frame, SharedParts& shared) 
   out.Add(now.x, now.y, now.offsetX, now.offsetY);
   out.Add(kAngleFactor);
   out.Add(before.perspective, before.scale, before.x, before.y, before.offsetX, before.offsetY);
-  out.Add(kMotionFactor, kNoSampleLimit, shared.Pool(StoredPlacement(worldToCamera)), frame.gamma,
-          frame.gamma);
+  out.Add(kMotionFactor, frame.smearSteps, shared.Pool(StoredView(camera)), frame.gamma, frame.gamma);
 }
 
 static void AddLights(ByteWriter& out, const Frame& frame, SharedParts& shared) {
@@ -73,10 +76,10 @@ static void AddBox(ByteWriter& out, const Box& box) {
 
 // The short form stops behind the box; the compact one leads with the placement.
 static void AddGroupInfo(ByteWriter& out, const Group& group) {
-  constexpr uint32_t kShortSize = 36, kCompactSize = 196, kNameSize = 32;
+  constexpr uint32_t kShortSize = 36, kCompactSize = 196, kNameSize = 31;
   const uint32_t info = group.info | (group.surface ? RaysOf(*group.surface) : 0);
   const GeometryPlugin plugin = group.plugin.value_or(GeometryPlugin());
-  if (!group.placement && info == kPlainGroup && plugin.children == 0) {
+  if (!group.placement && info == kPlainGroup && plugin.children == 0 && group.name.empty()) {
     out.Add(FourCC("GINF"), kShortSize, 0, 0, 0);
     AddBox(out, group.box);
     return;
@@ -85,14 +88,17 @@ static void AddGroupInfo(ByteWriter& out, const Group& group) {
   AddMatrix(out, group.placement.value_or(Placement()));
   AddBox(out, group.box);
   out.Add(info);
-  out.AddText(std::string(kNameSize, '\0'));
+  std::string name = group.name;
+  name.resize(kNameSize);
+  out.Add(uint8_t(std::min<size_t>(group.name.size(), kNameSize)));
+  out.AddText(name);
   out.Add(plugin.children, plugin.descendants);
 }
 
-static void AddMovement(ByteWriter& out, const Placement& before) {
-  constexpr uint32_t kSize = 140, kMoves = 1u << 31;
-  out.Add(FourCC("GBMN"), kSize, kMoves, 0.0f, 0);
-  AddMatrix(out, before);
+static void AddMovement(ByteWriter& out, const Group& group) {
+  constexpr uint32_t kSize = 140, kMoves = 1u << 31, kSmears = 1u << 28;
+  out.Add(FourCC("GBMN"), kSize, group.isSmeared ? kMoves | kSmears : kMoves, 0.0f, 0);
+  AddMatrix(out, *group.placementBefore);
 }
 
 static void AddParameters(ByteWriter& out, const GeometryPlugin& plugin) {
@@ -134,7 +140,7 @@ static void AddGroups(ByteWriter& out, const Frame& frame, SharedParts& shared) 
     out.Add(0, group.formOffset, shared.Reference(group.geometry), uint32_t(group.plugin.has_value()));
     if (group.plugin) AddParameters(out, *group.plugin);
     AddGroupInfo(out, group);
-    if (group.placementBefore) AddMovement(out, *group.placementBefore);
+    if (group.placementBefore) AddMovement(out, group);
     if (group.surface) AddSurface(out, *group.surface);
     if (group.outline) AddOutline(out, *group.outline);
     for (const Map& map : group.maps) AddMap(out, map, shared);
@@ -142,6 +148,8 @@ static void AddGroups(ByteWriter& out, const Frame& frame, SharedParts& shared) 
     if (group.deformation) AddDeformation(out, *group.deformation);
     for (const Shader& shader : group.shaders) AddShader(out, shader, shared);
     if (!group.lights.empty()) AddLightSet(out, group.lights);
+    if (group.glowGroup != 0) out.Add(FourCC("GLYR"), uint32_t(sizeof group.glowGroup), group.glowGroup);
+    if (!group.layerSets.empty()) AddLayerSets(out, group.layerSets);
     out.Add(kEnd);
   }
 }
@@ -153,6 +161,7 @@ void AddFrame(ByteWriter& out, const Frame& frame, SharedParts& shared) {
   AddEnvironment(out, frame);
   if (frame.sky) AddSky(out, *frame.sky, frame.camera.placement, shared);
   AddGlobalIllumination(out, frame.globalIllumination, frame.sky, frame.camera.placement, shared);
+  if (frame.layers) AddRenderLayers(out, *frame.layers, shared);
   AddGroups(out, frame, shared);
 }
 
@@ -167,6 +176,7 @@ Frame LightView(const Frame& frame, const Light& light, uint32_t size) {
   view.environment = {};
   view.sky = {};
   view.globalIllumination = {};
+  view.layers = {};
   return view;
 }
 

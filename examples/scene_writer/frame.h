@@ -10,6 +10,7 @@
 #include "examples/scene_writer/map.h"
 #include "examples/scene_writer/mesh.h"
 #include "examples/scene_writer/placement.h"
+#include "examples/scene_writer/render_layers.h"
 #include "examples/scene_writer/shader.h"
 #include "examples/scene_writer/shared_parts.h"
 #include "examples/scene_writer/sky.h"
@@ -32,7 +33,8 @@ enum Quality : uint32_t {
   kFogColors = 1 << 10,
   kGroundGradient = 1 << 13,
   kDithering = 1 << 18,
-  kStreaks = 1 << 19,  // moving points show as lines
+  kStreaks = 1 << 19,     // moving points show as lines
+  kMotionBlur = 1 << 20,  // with antialiasing
   kEdgeLines = 1 << 23,
 };
 
@@ -71,9 +73,10 @@ struct ClipPlane {
 
 struct Camera {
   Projection projection;
-  Projection motionProjection;                        // at the previous point in time
-  double nearDistance = 0;                            // 0: the renderer's own
-  std::optional<Placement> placement = std::nullopt;  // not given: at the origin, along +z
+  Projection motionProjection;                              // as smears begin, half of the way back
+  double nearDistance = 0;                                  // 0: the renderer's own
+  std::optional<Placement> placement = std::nullopt;        // not given: at the origin, along +z
+  std::optional<Placement> placementBefore = std::nullopt;  // at the previous point in time, if it moves
   std::optional<ClipPlane> clipPlane = std::nullopt;
 };
 
@@ -137,7 +140,8 @@ struct Group {
   uint32_t formOffset = 0;  // where the group begins in the geometry file
   uint32_t info = kPlainGroup;
   std::optional<Placement> placement = std::nullopt;
-  std::optional<Placement> placementBefore = std::nullopt;  // at the previous point in time; for kStreaks
+  std::optional<Placement> placementBefore = std::nullopt;  // at the previous point in time
+  bool isSmeared = false;                                   // by kMotionBlur; else kStreaks draws its points
   std::optional<Surface> surface = std::nullopt;            // not given: matt, and takes no shadows
   std::optional<Outline> outline = std::nullopt;
   std::vector<Map> maps = {};  // each over those before it
@@ -145,13 +149,17 @@ struct Group {
   std::optional<GeometryPlugin> plugin = std::nullopt;
   std::optional<Deformation> deformation = std::nullopt;
   std::vector<Shader> shaders = {};
-  std::vector<uint32_t> lights = {};  // which shine from the group, by their places in the frame's list
+  std::vector<uint32_t> lights = {};     // which shine from the group, by their places in the frame's list
+  uint32_t glowGroup = 0;                // whose luminous surfaces ControlFile::GlowTemp shows
+  std::string name = {};                 // at most 31 characters
+  std::vector<uint32_t> layerSets = {};  // of the frame's layers, by their places, in which the group shows
 };
 
 struct Frame {
   RenderSettings settings;
   int32_t number = 1;
   double time = 0, duration = 1.0 / 30;  // seconds
+  uint32_t smearSteps = 0;               // most steps on half a moving pixel's way; 0: as many as it takes
   float gamma = 1;  // of all colours and of the picture; 2.2 adds light up as it is in nature
   Camera camera;
   std::vector<Light> lights;
@@ -159,6 +167,7 @@ struct Frame {
   Environment environment;
   std::optional<Sky> sky = std::nullopt;
   std::optional<GlobalIllumination> globalIllumination = std::nullopt;
+  std::optional<RenderLayers> layers = std::nullopt;
   std::vector<Group> groups;
 };
 

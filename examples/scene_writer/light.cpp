@@ -13,7 +13,14 @@ enum Flag : uint32_t {
   kGlow = 1 << 3,
   kShadowBuffer = 1 << 4,
   kLine = 1 << 5,
+  kFlare = 1 << 6,
+  kFlareHideable = 1 << 7,
   kSlide = 1 << 8,
+  kFlareOnScreenOnly = 1 << 9,
+  kFlareTakesIntensity = 1 << 10,
+  kFlareScaled = 1 << 11,
+  kFlareInFog = 1 << 12,
+  kFlareBehindObjects = 1 << 13,
   kRayShadows = 1 << 16,
   kBall = 1 << 19,
 };
@@ -31,6 +38,18 @@ uint32_t FlagsOf(const VisibleLight& visible, const VisibleFlags& flags) {
          (visible.mixesHues ? 0 : flags.mixesRgb) | (visible.fullLength > 0 ? 0 : flags.noFullLength);
 }
 
+uint32_t FlagsOf(const LensFlare& flare) {
+  uint32_t flags = kFlare;
+  const auto set = [&](uint32_t flag, bool on) { flags |= on ? flag : 0; };
+  set(kFlareHideable, flare.isHideable);
+  set(kFlareOnScreenOnly, flare.onScreenOnly);
+  set(kFlareTakesIntensity, flare.takesIntensity);
+  set(kFlareScaled, flare.fullStrengthDistance > 0);
+  set(kFlareInFog, flare.inFog);
+  set(kFlareBehindObjects, flare.behindObjects);
+  return flags;
+}
+
 float StoredDistance(const Light& light) { return light.range > 0 ? light.range : -light.referenceDistance; }
 
 uint32_t FlagsOf(const Light& light) {
@@ -46,6 +65,7 @@ uint32_t FlagsOf(const Light& light) {
   if (light.volume) flags |= kVolume | FlagsOf(*light.volume, kOfVolume);
   if (light.glow) flags |= kGlow | FlagsOf(*light.glow, kOfGlow);
   set(kVolumeAdds, light.volumeAdds);
+  if (light.flare) flags |= FlagsOf(*light.flare);
   return flags;
 }
 
@@ -79,6 +99,12 @@ void AddShadowBuffer(ByteWriter& out, const ShadowBuffer& buffer, SharedParts& s
   out.Add(share(color.red), share(color.green), share(color.blue));
   out.Add(buffer.bias, buffer.softness, buffer.blur, buffer.minimumBlur);
   out.Add(uint32_t(buffer.mostSamples), uint32_t(buffer.fewestSamples));
+}
+
+void AddFlare(ByteWriter& out, const LensFlare& flare, SharedParts& shared) {
+  if (flare.fullStrengthDistance > 0) out.Add(flare.fullStrengthDistance);
+  out.Add(shared.Reference(flare.library), 0u, uint32_t(flare.parameters.size()));
+  out.AddText(flare.parameters);
 }
 
 template <class... Numbers>
@@ -176,6 +202,7 @@ void AddParts(ByteWriter& out, const Light& light, SharedParts& shared) {
   if (light.shadowBuffer) AddShadowBuffer(out, *light.shadowBuffer, shared);
   if (light.slide) AddSlide(out, *light.slide, shared);
   if (light.lineTo) AddVector(out, *light.lineTo);
+  if (light.flare) AddFlare(out, *light.flare, shared);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
 
 #include "examples/scene_writer/map.h"
 #include "examples/scene_writer/mesh.h"
@@ -127,6 +128,20 @@ struct Caustics {
   float distance = 0;  // of the glass; 0: the renderer measures it
 };
 
+// What a lens makes of a light that shines into it. A plug-in draws it.
+struct LensFlare {
+  FileName library;
+  std::string parameters = {};  // as the library alone understands them
+  // Objects before the light take its flare away; part of it when they cover a part of a ball.
+  bool isHideable = true;
+  bool onScreenOnly = false;    // none for lights beside the picture
+  bool behindObjects = false;   // and before the background; else it shines over everything
+  bool takesIntensity = false;  // fades as the light does with its intensity, range or reference distance
+  bool inFog = false;           // fades in fog
+  float fullStrengthDistance =
+      0;  // where given, flares of farther lights are weaker, of nearer ones stronger
+};
+
 struct Light {
   enum Kind : uint32_t { ambient = 1, point = 2, parallel = 3 };
   Kind kind = parallel;
@@ -162,6 +177,7 @@ struct Light {
   std::optional<VisibleLight> volume = std::nullopt;  // adds light to what is behind it
   bool volumeAdds = false;                            // to other volumes; else the brightest one shows
   std::optional<VisibleLight> glow = std::nullopt;    // covers what is behind it
+  std::optional<LensFlare> flare = std::nullopt;      // where the light has a place before the camera
 };
 
 void AddLight(ByteWriter& out, const Light& light, SharedParts& shared);

@@ -48,11 +48,11 @@ void AddColors(ByteWriter& record, const Surface& surface) {
   record.Add(MaterialFlags(surface));
 }
 
-// Light from behind, glow and falloffs: none of them.
-void AddUnusedTerms(ByteWriter& record) {
+// No light from behind, and no falloffs.
+void AddGlow(ByteWriter& record, const Surface& surface) {
   AddColor(record, kBlack, kOne);
   record.Add(kUsual);
-  AddColor(record, kBlack);
+  AddColor(record, surface.glow, surface.glowThreshold);
   for (int i = 0; i < 6; ++i) record.Add(0.f);
   record.Add(kUsual);
 }
@@ -92,7 +92,7 @@ uint32_t RaysOf(const Surface& surface) {
 void AddSurface(ByteWriter& out, const Surface& surface) {
   ByteWriter record;
   AddColors(record, surface);
-  AddUnusedTerms(record);
+  AddGlow(record, surface);
   AddRoughness(record, surface);
   AddCaustics(record, surface);
   AddBody(record, surface);

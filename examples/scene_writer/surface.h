@@ -38,7 +38,9 @@ struct Surface {
   Color transparency = {};  // of the surface itself, whatever its opacity
   Color reflectivity = {};
   Color addedColor = {};
-  uint8_t luminosity = 0;  // the share of the surface's colour that shows without light
+  uint8_t luminosity = 0;     // the share of the surface's colour that shows without light
+  Color glow = {};            // what ControlFile::GlowTemp shows of the surface,
+  uint8_t glowThreshold = 0;  // and above 0 also its lit colours, where they are at least so bright
   Color diffuse{255, 255, 255};
   float lineWidth = 0;  // of points and lines, in pixels or in world units; 0: the frame's
   // Highlights and reflections stay, however clear the surface is, and the transparency colours what passes.
