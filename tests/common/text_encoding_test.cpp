@@ -37,3 +37,9 @@ TEST(TextEncoding, KnowsUtf8AsTheSystemDoes) {
     }
   }
 }
+
+TEST(TextEncoding, TakesCharactersOfMixedText) {
+  std::u32string characters;
+  for (std::string_view text = "a\xFCü€\x80😀\xE2\x82"; !text.empty();) characters += TakeCharacter(text);
+  EXPECT_EQ(characters, U"aüü€€😀â‚");
+}

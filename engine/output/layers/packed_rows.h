@@ -4,15 +4,9 @@
 
 #include "engine/runtime/file_spec.h"
 
-// Rows of bytes as layered documents hold them: a 16-bit length for each row, then the rows, each packed with
-// PackBits by itself. A header n from 0 to 127 comes before n + 1 bytes, one from -1 to -127 before a byte to
-// repeat 1 - n times.
+// Rows of bytes as layered documents hold them: a 16-bit length for each row, then the rows, each packed by
+// itself.
 namespace engine {
-
-// The room that a packed row takes at most.
-constexpr int64_t PackedRowLimit(int64_t width) { return 2 * width + 16; }
-
-uint8_t* PackRow(const uint8_t* row, int64_t width, uint8_t* packed);  // the end of what was packed
 
 // Appends rows to a file; their lengths are known when this goes.
 class PackedRows {

@@ -180,6 +180,12 @@ bool Dependable::SendMessage(Dependable* object, int32_t message) {
   return object->HandleMessage(object, message);
 }
 
+void Dependable::Delete(Dependable* object) {
+  if (!object) return;
+  SendMessage(object, IsBeingDeleted);
+  delete object;
+}
+
 bool Dependable::HandleMessage(Dependable* sender, int32_t message) {
   // The walk that tells this object of a change goes on to its dependents by itself.
   const bool isPassedOn = sender != this && dependancies.beingTold == this;

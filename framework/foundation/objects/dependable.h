@@ -73,6 +73,7 @@ class Dependable : public PersistentObj {
   // In the object's own name. Whoever deletes an object sends it `IsBeingDeleted` before. Answers what the
   // object does; false for an id, and while the object handles this very message already.
   static bool SendMessage(Dependable* object, int32_t message);
+  static void Delete(Dependable* object);  // says so first
 
   void AddReference(ReferenceLink* link);
   void RemoveReference(ReferenceLink* link);

@@ -14,6 +14,7 @@ FWClipboardData* FWClipboard::GetData(const std::type_info& type) const {
 }
 
 void FWClipboard::PutData(std::unique_ptr<FWClipboardData> data) {
+  isNew = true;
   const FWClipboardData* old = GetData(typeid(*data.get()));
   const auto place = std::ranges::find(held, old, &std::unique_ptr<FWClipboardData>::get);
   if (place == held.end()) {

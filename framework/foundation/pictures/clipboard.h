@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "framework/foundation/pictures/image_buffer.h"
+#include "framework/foundation/text/strings.h"
 
 struct FWClipboardData {
   virtual ~FWClipboardData() = default;
@@ -22,6 +23,15 @@ class FWClipboardImage : public FWClipboardData {
   ImageBuffer image;
 };
 
+class FWClipboardText : public FWClipboardData {
+ public:
+  explicit FWClipboardText(std::string_view text) : text(text) {}
+  const FWString& GetText() const { return text; }
+
+ private:
+  const FWDynamicString text;
+};
+
 // What was cut or copied: at most one object of each class, where a subclass is a class of its own.
 class FWClipboard {
  public:
@@ -32,6 +42,11 @@ class FWClipboard {
   void PutData(std::unique_ptr<FWClipboardData> data);
   void Clear() { held.clear(); }
 
+  // To and from other programs. Defined with the windows.
+  void PutScrap();  // what is new here
+  void GetScrap();
+
  private:
   std::vector<std::unique_ptr<FWClipboardData>> held;
+  bool isNew = false;  // to other programs
 };

@@ -7,9 +7,8 @@
 #include <new>
 #include <vector>
 
+#include "framework/foundation/pictures/pixel_math.h"
 #include "framework/foundation/text/exceptions.h"
-
-static constexpr uint32_t kAlphaBits = 0xFF000000;
 
 // ---- Pixels ----
 
@@ -86,13 +85,6 @@ void ImageBuffer::CopyPixels(const ImageBuffer& source) {
 
 // ---- Masks ----
 
-static bool GetBit(const uint8_t* row, int32_t x) { return row[x / 8] & 0x80 >> x % 8; }
-
-static void SetBit(uint8_t* row, int32_t x, bool value) {
-  const uint8_t bit = uint8_t(0x80 >> x % 8);
-  row[x / 8] = uint8_t(value ? row[x / 8] | bit : row[x / 8] & ~bit);
-}
-
 void ImageBuffer::MakeAlphaMask() {
   if (!HasBitmap() || IsOpaque()) return;
   auto newMask = std::make_unique<ImageBuffer>(bounds, 1);
@@ -103,7 +95,7 @@ void ImageBuffer::MakeAlphaMask() {
     for (int32_t x = 0; x < GetWidth(); ++x) {
       if (row[x] & kAlphaBits) continue;
       row[x] = 0;
-      SetBit(bits, x, true);
+      SetPixelBit(bits, x, true);
     }
   }
   mask = std::move(newMask);
@@ -135,10 +127,10 @@ void ImageBuffer::CopyStretched(const ImageBuffer& source) {
     const uint8_t* hidden = source.mask ? source.mask->Row<uint8_t>(sourceY) : nullptr;
     for (int32_t x = 0; x < GetWidth(); ++x) {
       const int32_t sourceX = columns[size_t(x)];
-      if (hidden && GetBit(hidden, sourceX)) continue;
+      if (hidden && GetPixelBit(hidden, sourceX)) continue;
       if (depth == 32) Row<uint32_t>(y)[x] = source.Row<uint32_t>(sourceY)[sourceX];
       if (depth == 8) Row<uint8_t>(y)[x] = source.Row<uint8_t>(sourceY)[sourceX];
-      if (depth == 1) SetBit(Row<uint8_t>(y), x, GetBit(source.Row<uint8_t>(sourceY), sourceX));
+      if (depth == 1) SetPixelBit(Row<uint8_t>(y), x, GetPixelBit(source.Row<uint8_t>(sourceY), sourceX));
     }
   }
 }

@@ -4,6 +4,8 @@
 #include <bit>
 #include <cstring>
 
+#include "framework/foundation/pictures/pixel_math.h"
+
 // ---- Areas ----
 
 // In pixels, counted from the first one.
@@ -85,21 +87,10 @@ void CopyVisibleImagePixels(const ImageBuffer& source, ImageBuffer& destination)
 
 // ---- Blend ----
 
-// Red and blue share a word with a free byte above each, and so do alpha and green once they are shifted.
-static constexpr uint32_t kRedBlue = 0x00FF00FF;
-
-// Divides both by 255, exactly for all sums below 65535.
-static uint32_t By255(uint32_t channels) {
-  return (channels + 0x00010001 + (channels >> 8 & kRedBlue)) >> 8 & kRedBlue;
-}
-
 void BlendImageRect(const ImageBuffer& source, ImageBuffer& destination, const FWRect& sourceRect,
                     const FWRect& destinationRect) {
   Combine(source, destination, sourceRect, destinationRect, [](uint32_t s, uint32_t& d) {
-    const uint32_t alpha = s >> 24;
-    const uint32_t redBlue = By255((d & kRedBlue) * (255 - alpha) + (s & kRedBlue) * alpha);
-    const uint32_t green = By255((d >> 8 & 0xFF) * (255 - alpha) + (s >> 8 & 0xFF) * alpha);
-    const uint32_t blended = redBlue | green << 8;
+    const uint32_t alpha = s >> 24, blended = MixPixels(s, d, alpha);
     d = alpha == 0 ? d : alpha == 255 ? s : blended;
   });
 }

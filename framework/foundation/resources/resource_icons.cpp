@@ -72,6 +72,34 @@ void ReadColorIcon(Bytes resource, ImageBuffer& image) {
   ApplyMask(mask, maskRowBytes, image);
 }
 
+FWPoint ReadColorCursor(Bytes resource, ImageBuffer& image) {
+  constexpr int32_t kSide = 16;
+  constexpr size_t kMaskRowBytes = 2, kMaskSize = kMaskRowBytes * kSide;
+  ByteReader in(resource);
+  in.Take(20 + kMaskSize);  // type and places, black and white pixels
+  const Bytes mask = in.Take(kMaskSize);
+  FWPoint hotSpot;
+  hotSpot.v = int16_t(in.Read<uint16_t>());
+  hotSpot.h = int16_t(in.Read<uint16_t>());
+  in.Take(12);
+
+  PictPixelMap map;
+  ReadPixelMap(in, map);
+  map.rowBytes &= 0x3FFF;
+  map.bounds = {0, 0, kSide, kSide};
+  CheckStored(!in.HasFailed() && map.HasKnownPixels());
+
+  // The colours follow the pixels.
+  ByteReader table = in;
+  table.Take(map.rowBytes * kSide);
+  if (map.pixelBits <= 8) ReadColorTable(table, ColorOrder::byNumber, map);
+  CheckStored(!table.HasFailed());
+  SetStoredBounds(image, BoundsOf(map.bounds));
+  DrawPixelMap(map, in, image);
+  ApplyMask(mask, kMaskRowBytes, image);
+  return hotSpot;
+}
+
 // ---- Patterns ----
 
 // All places in the resource count from its start.

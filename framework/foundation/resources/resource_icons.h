@@ -18,3 +18,4 @@ void ReadIcon(const IconKind& kind, Bytes icon, Bytes maskIcon, ImageBuffer& ima
 void ReadArgbImage(Bytes resource, ImageBuffer& image);
 void ReadColorIcon(Bytes resource, ImageBuffer& image);
 void ReadPixelPattern(Bytes resource, ImageBuffer& image);
+FWPoint ReadColorCursor(Bytes resource, ImageBuffer& image);  // answers the hot spot

@@ -35,18 +35,22 @@ class FWFileDialog {
     allFiles = false;
     types.push_back(type);
   }
-  void SetDefaultName(const FWStr<31>& name) { defaultName = name; }
+  void SetDefaultName(std::string_view name) { defaultName = name; }
   void GetChosenPath(FWFilePath* out) const { *out = chosenPath; }
 
+  // True when a file was chosen. Defined with the windows.
+  bool RunOpen();
+  bool RunSave();
+
   const FWStr<31>& GetTitle() const { return title; }
-  const FWStr<31>& GetDefaultName() const { return defaultName; }
+  const FWString& GetDefaultName() const { return defaultName; }
   const std::vector<FWFileType>& GetFileTypes() const { return types; }
   bool OffersAllFiles() const { return allFiles || types.empty(); }
   void SetChosenPath(const FWFilePath& path) { chosenPath = path; }
 
  private:
   FWStr<31> title;
-  FWStr<31> defaultName;
+  FWStr<255> defaultName;
   bool allFiles = false;
   std::vector<FWFileType> types;
   FWFilePath chosenPath;

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 #include <memory>
+#include <utility>
 
 #include "framework/foundation/streams/stream.h"
 
@@ -19,6 +20,9 @@ class FWMemoryStream : public FWStream {
 
   // False when there is no memory for it. The caller fills the bytes that this adds.
   bool Resize(int64_t newLength);
+  // Hides what lies behind the position, for as long as the stream is only read. Answers the end as it was,
+  // which brings all back.
+  int64_t SetEnd(int64_t end) { return std::exchange(length, end); }
   void SetGrowthBlock(int64_t size);  // blocks are multiples of it
   int64_t GetGrowthBlock() const { return growthBlock; }
   int64_t GetCapacity() const { return capacity; }

@@ -66,6 +66,11 @@ SerialObject* GlobalSerialStream::RegisterObject(SerialObject* object) {
   return object;
 }
 
+void GlobalSerialStream::ForgetObject(SerialObject* object) {
+  const auto found = objects.find(uint32_t(object->serialIndex));
+  if (found != objects.end() && found->second == object) objects.erase(found);
+}
+
 // ---- References ----
 
 void GlobalSerialStream::WriteObjectRef(SerialObject* object) {

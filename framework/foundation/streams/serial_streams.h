@@ -58,6 +58,8 @@ class GlobalSerialStream : public SerialStream {
   // Writing gives the object its index; reading, it has read it before. Null when it can't be entered.
   SerialObject* RegisterObject(SerialObject* object) override;
 
+  void ForgetObject(SerialObject* object);  // which has been read, and goes
+
   int32_t format = 0;  // of the content; for those who read it
 
  private:

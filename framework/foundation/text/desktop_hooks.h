@@ -9,6 +9,7 @@ struct FWAlert {
   const char* text = "";
   Icon icon = kCaution;
   const char* button = "OK";
+  const char* title = "";  // that of the program, when it is empty
 };
 
 // What the foundation asks of the desktop it runs on. The application layer puts its own functions here; as
@@ -20,5 +21,6 @@ struct FWDesktopHooks {
   int32_t (*charToVirtualKey)(int32_t character);
   const FWScreenInfo* (*mainScreen)();  // the first of the list
   void (*beforeSystemDialog)();
+  double (*runningMilliseconds)();  // since the start of the program, on a steady clock
 };
 extern FWDesktopHooks fwDesktop;

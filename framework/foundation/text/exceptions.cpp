@@ -25,6 +25,7 @@ FWDesktopHooks fwDesktop = {
     .charToVirtualKey = [](int32_t character) { return character & 255; },
     .mainScreen = []() -> const FWScreenInfo* { return nullptr; },
     .beforeSystemDialog = [] {},
+    .runningMilliseconds = [] { return platform::RunningSeconds() * 1000; },
 };
 
 // ---- Failures ----

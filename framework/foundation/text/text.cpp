@@ -6,7 +6,6 @@
 #include <string>
 
 #include "framework/foundation/text/desktop_hooks.h"
-#include "platform/system.h"
 
 // ---- Comparison ----
 
@@ -100,7 +99,7 @@ void FWSwapShort(int16_t* value) { *value = int16_t(__builtin_bswap16(uint16_t(*
 // ---- System ----
 
 int64_t FWTicksOf(double milliseconds) { return int64_t(milliseconds / 16.666666); }
-int64_t FWTickCount() { return FWTicksOf(platform::RunningSeconds() * 1000); }
+int64_t FWTickCount() { return FWTicksOf(fwDesktop.runningMilliseconds()); }
 
 void FWGetTempPath(FWString& out) {
   std::error_code error;

@@ -1,6 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
+
+struct FWFontMetrics {
+  int32_t ascent = 0, descent = 0, leading = 0;
+};
 
 // How a text looks.
 struct FWTextStyle {
@@ -14,4 +19,9 @@ struct FWTextStyle {
   bool IsItalic() const { return style & kItalic; }
   bool IsUnderlined() const { return style & kUnderline; }
   bool operator==(const FWTextStyle&) const = default;
+
+  // Defined with the drawing of text. Measures are in units of the framework.
+  int32_t MeasureText(std::string_view text) const;
+  FWFontMetrics GetFontMetrics() const;
+  FWTextStyle OrInternational() const;  // another one, where the person's texts need it
 };

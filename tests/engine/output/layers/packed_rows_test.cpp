@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "common/packed_row.h"
 #include "tests/support/layered_picture.h"
 
 namespace engine {

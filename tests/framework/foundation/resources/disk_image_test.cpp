@@ -2,13 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <optional>
+
 #include "common/four_char_code.h"
-#include "framework/foundation/resources/resources.h"
 #include "tests/support/fixtures.h"
+#include "tests/support/opened_resources.h"
 #include "tests/support/picture.h"
 #include "tests/support/recorded_alerts.h"
-#include "tests/support/temporary_folder.h"
-#include "tools/resource_builder/packing.h"
 
 namespace {
 
@@ -19,19 +19,10 @@ std::string PictFixture(const std::string& name) { return test_support::FixtureB
 
 std::string OnePixel(char grey) { return std::string("\0\0\0\1\0\0\0\1\0\xFF", 10) + std::string(3, grey); }
 
-class DiskImageTest : public testing::Test {
- protected:
-  ~DiskImageTest() override {
-    if (file != 0) MacCloseResFile(file);
-  }
-  void Open(const std::vector<resource_builder::ResourceRecord>& resources) {
-    const std::string fork = resource_builder::PackResourceFork(resources);
-    file = MacOpenResFile(folder.Write("test.rsrc", resource_builder::PackMacBinary("test", fork)).c_str());
-    ASSERT_GT(file, 0);
-  }
+struct DiskImageTest : testing::Test {
+  void Open(const std::vector<resource_builder::ResourceRecord>& resources) { opened.emplace(resources); }
 
-  const test_support::TemporaryFolder folder;
-  int16_t file = 0;
+  std::optional<test_support::OpenedResources> opened;
 };
 
 TEST_F(DiskImageTest, PicturesOfOtherProgramsLoadPixelForPixel) {
@@ -81,8 +72,7 @@ TEST_F(DiskImageTest, ImagesAreSharedUntilAllHaveReleasedThem) {
   DiskImage::ReleaseImage(first);
 
   const test_support::RecordedAlerts alerts;
-  MacCloseResFile(file);
-  file = 0;
+  opened.reset();
   EXPECT_EQ(DiskImage::GetImage(5, kArgb), first);
   DiskImage::ReleaseImage(first);
   DiskImage::ReleaseImage(nullptr);

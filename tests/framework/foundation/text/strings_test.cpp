@@ -7,11 +7,9 @@
 #include <string>
 
 #include "common/four_char_code.h"
-#include "framework/foundation/resources/resources.h"
 #include "framework/foundation/text/text.h"
+#include "tests/support/opened_resources.h"
 #include "tests/support/recorded_alerts.h"
-#include "tests/support/temporary_folder.h"
-#include "tools/resource_builder/packing.h"
 
 using test_support::RecordedAlerts;
 
@@ -169,11 +167,7 @@ TEST(Strings, ComeFromListsInResources) {
       "\0"
       "\11cut o",
       13);
-  const test_support::TemporaryFolder folder;
-  const std::string fork = resource_builder::PackResourceFork({{FourCC("STR#"), 128, "", list}});
-  const int16_t file =
-      MacOpenResFile(folder.Write("texts.rsrc", resource_builder::PackMacBinary("texts", fork)).c_str());
-  ASSERT_GT(file, 0);
+  const test_support::OpenedResources resources({{FourCC("STR#"), 128, "", list}});
   FWStr<31> text;
   text.SetFromStringList(128, 1);
   EXPECT_EQ(text, "one");
@@ -183,7 +177,6 @@ TEST(Strings, ComeFromListsInResources) {
     text.SetFromStringList(id, index);
     EXPECT_EQ(text, "") << id << ", " << index;
   }
-  MacCloseResFile(file);
 }
 
 TEST(Text, KnowsWholeCharacters) {
