@@ -1,0 +1,48 @@
+#include "framework/desktop/open_requests.h"
+
+#include <strings.h>
+
+#include <utility>
+
+namespace desktop {
+
+static std::string AddressOf(const std::string& program) {
+  const std::string folder = platform::RuntimeFolder();
+  return folder.empty() ? "" : folder + "/" + program + ".requests";
+}
+
+OpenRequests::OpenRequests(const std::string& program, std::function<void()> onRequest)
+    : listener(AddressOf(program), [this, onRequest = std::move(onRequest)](std::string text) {
+        {
+          const std::lock_guard lock(mutex);
+          requests.push_back(std::move(text));
+        }
+        onRequest();
+      }) {}
+
+std::vector<std::string> OpenRequests::Take() {
+  const std::lock_guard lock(mutex);
+  return std::exchange(requests, {});
+}
+
+bool SendRequest(const std::string& program, std::string_view command) {
+  return platform::SendLocalText(AddressOf(program), command);
+}
+
+// ---- Commands ----
+
+static constexpr std::string_view kOpen = "[Open(", kEnd = ")]";
+
+std::string OpenCommand(const std::string& path) { return std::string(kOpen) + path + std::string(kEnd); }
+
+// Behind the last ")" comes "]"; what follows that is ignored.
+std::optional<std::string> PathToOpen(std::string_view command) {
+  if (strncasecmp(command.data(), kOpen.data(), std::min(command.size(), kOpen.size())) != 0)
+    return std::nullopt;
+  const std::string_view rest = command.substr(std::min(command.size(), kOpen.size()));
+  const size_t end = rest.rfind(')');
+  if (end == std::string_view::npos || end == 0 || !rest.substr(end).starts_with(kEnd)) return std::nullopt;
+  return std::string(rest.substr(0, end));
+}
+
+}  // namespace desktop

@@ -1,0 +1,248 @@
+#include "framework/desktop/qt/qt_side.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "tests/support/display.h"
+
+// The toolkit and what it loads leave memory behind. Checked builds ask this as the program ends.
+static bool hasUsedToolkit = false;
+extern "C" [[gnu::visibility("default")]] int __lsan_is_turned_off() { return hasUsedToolkit; }
+
+namespace desktop {
+
+using test_support::Begin;
+using test_support::Output;
+
+class QtSideTest : public testing::TestWithParam<const char*> {
+ protected:
+  void SetUp() override {
+    hasUsedToolkit = true;
+    side->OpenFrame("House");
+    side->PlaceFrame({100, 80, 500, 380});
+    side->ShowFrame(false);
+    ReadWhile(Begin("xdotool search --sync --onlyvisible --name House"));
+    messages.clear();
+  }
+
+  // What comes until the person is done.
+  void ReadWhile(std::future<std::string> person) {
+    const auto put = [this](Message message) { messages.push_back(std::move(message)); };
+    while (person.wait_for(std::chrono::seconds(0)) != std::future_status::ready) side->ReadInput(put, 20);
+    for (int32_t i = 0; i < 5; ++i) side->ReadInput(put, 20);
+    answer = person.get();
+  }
+
+  // Fails when it does not come at all.
+  void ReadUntil(const Message& wanted) {
+    const auto isWanted = [&wanted](const Message& each) {
+      return each.kind == wanted.kind && each.inFrame == wanted.inFrame;
+    };
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    while (std::ranges::none_of(messages, isWanted)) {
+      ASSERT_LT(std::chrono::steady_clock::now(), end) << "message " << int32_t(wanted.kind);
+      side->ReadInput([this](Message message) { messages.push_back(std::move(message)); }, 20);
+    }
+    messages.clear();
+  }
+
+  std::string PlaceInFrame(int32_t x, int32_t y) const {
+    const Rect inside = side->FrameInside();
+    return std::to_string(inside.left + x) + " " + std::to_string(inside.top + y);
+  }
+
+  struct Scale {
+    explicit Scale(const char* factor) { setenv("QT_SCALE_FACTOR", factor, 1); }
+    ~Scale() { unsetenv("QT_SCALE_FACTOR"); }
+  };
+
+  const Scale scale{IsParameterized() ? GetParam() : "1"};
+  const test_support::Display display;
+  const std::unique_ptr<NativeSide> side = MakeNativeSide();
+  std::vector<Message> messages;
+  std::string answer;
+
+ private:
+  static bool IsParameterized() {
+    return testing::UnitTest::GetInstance()->current_test_info()->value_param() != nullptr;
+  }
+};
+
+// ---- Picture ----
+
+TEST_P(QtSideTest, ShowsEachPixelAsOneOfTheScreen) {
+  const Rect inside = side->FrameInside();
+  ASSERT_EQ(inside.Width(), 400);
+  ASSERT_EQ(inside.Height(), 300);
+  ImageBuffer picture(FWRect(0, 0, 400, 300));
+  const auto colorAt = [](int32_t x, int32_t y) { return uint32_t(x * 71 + y * 7919) & 0xFFFFFF; };
+  for (int32_t y = 0; y < 300; ++y) {
+    for (int32_t x = 0; x < 400; ++x) picture.Row<uint32_t>(y)[x] = colorAt(x, y);
+  }
+  side->Present(picture, {0, 0, 400, 300});
+  picture.Row<uint32_t>(33)[55] = 0x123456;
+  side->Present(picture, {55, 33, 56, 34});
+  ReadWhile(Begin("sleep 0.2"));
+
+  const test_support::Display::Picture screen = display.Take();
+  int32_t wrong = 0;
+  for (int32_t y = 0; y < 300; ++y) {
+    for (int32_t x = 0; x < 400; ++x) {
+      const uint32_t expected = x == 55 && y == 33 ? 0x123456 : colorAt(x, y);
+      wrong += screen.At(inside.left + x, inside.top + y) != expected;
+    }
+  }
+  EXPECT_EQ(wrong, 0);
+}
+
+INSTANTIATE_TEST_SUITE_P(Scales, QtSideTest, testing::Values("1", "1.5", "2"));
+
+// ---- Input ----
+
+using QtInputTest = QtSideTest;
+
+TEST_F(QtInputTest, TellsWhereTheMouseIsPressedAndReleased) {
+  ReadWhile(Begin("xdotool mousemove " + PlaceInFrame(10, 20) + " mousedown 3 mousemove " +
+                  PlaceInFrame(399, 299) + " mouseup 3 click --repeat 2 1"));
+  std::vector<Message> buttons;
+  std::ranges::copy_if(messages, std::back_inserter(buttons),
+                       [](const Message& each) { return each.button != MouseButton::none; });
+  ASSERT_EQ(buttons.size(), 6);
+  EXPECT_EQ(buttons[0].kind, Message::Kind::mouseDown);
+  EXPECT_EQ(buttons[0].button, MouseButton::right);
+  EXPECT_EQ(buttons[0].inFrame, Point(10, 20));
+  EXPECT_EQ(buttons[1].kind, Message::Kind::mouseUp);
+  EXPECT_EQ(buttons[1].inFrame, Point(399, 299));
+  EXPECT_FALSE(buttons[2].isDoubleClick);
+  EXPECT_TRUE(buttons[4].isDoubleClick);
+}
+
+TEST_F(QtInputTest, TellsWhenTheMouseAndThePersonLeaveForAnotherProgram) {
+  ReadWhile(Begin("xdotool mousemove " + PlaceInFrame(10, 20)));
+  ReadUntil({.kind = Message::Kind::mouseMoved, .inFrame = {10, 20}});
+  ReadWhile(Begin("xdotool mousemove " + PlaceInFrame(600, 20)));
+  ReadUntil({.kind = Message::Kind::mouseMoved, .inFrame = {-1, -1}});
+  ReadWhile(Begin("xdotool windowfocus $(xdotool search --maxdepth 0 '')"));
+  ReadUntil({.kind = Message::Kind::sentToBack});
+  ReadWhile(Begin("xdotool search --onlyvisible --name House windowfocus"));
+  ReadUntil({.kind = Message::Kind::broughtToFront});
+}
+
+TEST_F(QtInputTest, TellsKeysByNumberAndWhatTheyType) {
+  struct Case {
+    const char* pressed;
+    int32_t key;
+    const char* text;
+  };
+  const Case cases[] = {
+      {"a", 'A', "a"},
+      {"shift+a", 'A', "A"},
+      {"ctrl+s", 'S', ""},
+      {"F1", keys::kF1, ""},
+      {"Return", keys::kReturn, ""},
+      {"Tab", keys::kTab, ""},
+      {"Left", keys::kLeft, ""},
+      {"colon", keys::kSemicolon, ":"},
+      {"shift+Tab", keys::kTab, ""},
+      {"eacute", 0, "é"},  // a key of this layout only
+      {"KP_5", keys::kNumpad0 + 5, "5"},
+      {"space", keys::kSpace, " "},
+  };
+  for (const Case& each : cases) {
+    messages.clear();
+    const std::string layout = each.text == std::string("é") ? "fr" : "us";
+    ReadWhile(Begin("setxkbmap " + layout + " && xdotool key " + each.pressed));
+    std::erase_if(messages, [](const Message& message) {
+      const bool isModifier = message.key >= keys::kShift && message.key <= keys::kAlt;
+      return isModifier || message.key == keys::kNumLock ||
+             (message.kind != Message::Kind::keyDown && message.kind != Message::Kind::keyUp);
+    });
+    ASSERT_EQ(messages.size(), 2) << each.pressed;
+    EXPECT_EQ(messages[0].key, each.key) << each.pressed;
+    EXPECT_EQ(messages[0].text, each.text) << each.pressed;
+    EXPECT_EQ(messages[1].kind, Message::Kind::keyUp);
+    EXPECT_EQ(messages[1].key, each.key) << each.pressed;
+  }
+}
+
+TEST_F(QtInputTest, WaitsUntilAnotherThreadWakesIt) {
+  const auto start = std::chrono::steady_clock::now();
+  const auto waker = std::async(std::launch::async, [this] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    side->Wake();
+  });
+  side->ReadInput([](const Message&) {}, -1);
+  EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(95));
+}
+
+// ---- Menus ----
+
+TEST_F(QtInputTest, BringsMenusUpToDateBeforeTheyOpenAndTellsTheChoice) {
+  int32_t node;
+  const void* opened = nullptr;
+  const MenuEntry file = {.text = "&File",
+                          .node = &node,
+                          .entries = {{.text = "Open...\tCtrl+O", .command = 7},
+                                      {.isSeparator = true},
+                                      {.text = "Quit", .command = 8}},
+                          .isMenu = true};
+  side->SetMenuBar({file}, [&opened](const void* which, std::vector<MenuEntry>& entries) {
+    opened = which;
+    entries[0].isGrey = true;
+  });
+  EXPECT_EQ(side->FrameInside().Height(), 300);
+  ReadWhile(Begin("sleep 0.1"));
+  ReadWhile(Begin("xdotool mousemove " + PlaceInFrame(10, -10) + " click 1 sleep 0.3 key Down key Return"));
+  EXPECT_EQ(opened, &node);
+  const auto isChoice = [](const Message& each) { return each.kind == Message::Kind::menuCommand; };
+  ASSERT_EQ(std::ranges::count_if(messages, isChoice), 1);
+  EXPECT_EQ(std::ranges::find_if(messages, isChoice)->number, 8);
+}
+
+// ---- Clipboard and dialogs ----
+
+TEST_F(QtInputTest, SharesTheClipboard) {
+  const std::string text = "Größe";
+  side->SetClipboard(&text, nullptr);
+  ReadWhile(Begin("xclip -selection clipboard -o"));
+  EXPECT_EQ(answer, text);
+  Output("printf 'from outside' | xclip -selection clipboard >/dev/null 2>&1");
+  ReadWhile(Begin("sleep 0.1"));
+  EXPECT_EQ(side->ClipboardText(), "from outside");
+
+  ImageBuffer picture(FWRect(0, 0, 2, 1));
+  picture.Row<uint32_t>(0)[0] = 0xFF102030;
+  side->SetClipboard(nullptr, &picture);
+  EXPECT_EQ(side->ClipboardText(), std::nullopt);
+  const std::unique_ptr<ImageBuffer> copy = side->ClipboardPicture();
+  ASSERT_TRUE(copy);
+  EXPECT_EQ(copy->GetWidth(), 2);
+  EXPECT_EQ(copy->Row<uint32_t>(0)[0], 0xFF102030);
+}
+
+TEST_F(QtInputTest, AsksForFilesAndBeforeItReplacesOne) {
+  const test_support::TemporaryFolder folder;
+  folder.Write("old.pxq", "");
+  FileQuestion question = {.isSave = true,
+                           .title = "Keep",
+                           .folder = folder.Path(),
+                           .defaultExtension = "pxq",
+                           .filters = {{"Pictures (*.pxq)", "*.pxq"}}};
+  // Nothing gives a window the keys here, as a window manager would.
+  const std::string focus = "sleep 0.7; xdotool search --name Keep windowfocus %@; ";
+  auto person = Begin(focus + "xdotool type new; xdotool key Return");
+  EXPECT_EQ(side->AskForFiles(question), std::vector<std::string>{folder / "new.pxq"});
+  person = Begin(focus + "xdotool type old; xdotool key Return; " + focus + "xdotool key alt+n; " + focus +
+                 "xdotool key Escape");
+  EXPECT_EQ(side->AskForFiles(question), std::vector<std::string>{});
+}
+
+TEST(QtSide, IsSilentWithoutADisplay) {
+  setenv("DISPLAY", ":32123", 1);
+  EXPECT_FALSE(MakeNativeSide()->HasPerson());
+  unsetenv("DISPLAY");
+  EXPECT_FALSE(MakeNativeSide()->HasPerson());
+}
+
+}  // namespace desktop
