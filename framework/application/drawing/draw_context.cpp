@@ -1,0 +1,148 @@
+#include "framework/application/drawing/draw_context.h"
+
+#include <utility>
+
+#include "common/saturated.h"
+#include "framework/application/drawing/draw_target.h"
+#include "framework/application/views/view.h"
+#include "framework/application/windows/window.h"
+#include "framework/desktop/desktop.h"
+#include "framework/foundation/text/exceptions.h"
+
+static const FWRect kAll(-30000, -30000, 30000, 30000);
+
+// ---- Targets ----
+
+FWDrawContext::FWDrawContext() : holder(std::make_unique<CWin32DCStuff>()) { SetDefaults(); }
+
+FWDrawContext::FWDrawContext(FWWindow* window) : FWDrawContext() {
+  if (!window) {
+    FWReportAssertion("", "FWDrawContext", 146);
+    return;
+  }
+  this->window = window;
+  holder = std::make_unique<CWin32DCStuff>(window);
+  SetDefaults();
+  SetFont(window->GetFont());
+}
+
+FWDrawContext::FWDrawContext(FWView* view) : FWDrawContext(view->GetWindow()) {
+  this->view = view;
+  if (!window || window->IsFrameDrawing()) return;
+  viewOffset = view->GetParentOffset();
+  window->MoveOrigin(viewOffset.h, viewOffset.v);
+}
+
+FWDrawContext::FWDrawContext(ImageBuffer* image) : FWDrawContext() {
+  if (!image) {
+    FWReportAssertion("", "FWDrawContext", 165);
+    return;
+  }
+  BindToImage(*image);
+  SetDefaults();
+}
+
+FWDrawContext::~FWDrawContext() {
+  if (view && FWWindow::IsLiveWindow(window)) window->MoveOrigin(-viewOffset.h, -viewOffset.v);
+}
+
+void FWDrawContext::BindToImage(ImageBuffer& newImage) {
+  window = nullptr;
+  image = &newImage;
+  holder = std::make_unique<CWin32DCStuff>(image);
+}
+
+void FWDrawContext::AttachPlatformDC(std::unique_ptr<CWin32DCStuff> newHolder) {
+  if (holder->HasTarget()) FWReportAssertion("", "FWDrawContext", 555);
+  holder = std::move(newHolder);
+}
+
+void FWDrawContext::ReleasePlatformDC() { holder = std::make_unique<CWin32DCStuff>(); }
+
+// ---- Updates ----
+
+std::unique_ptr<FWDrawContext> FWDrawContext::BeginUpdate(FWWindow* window) {
+  auto context = std::make_unique<FWDrawContext>(window);
+  desktop::WindowTree& windows = desktop::Get().windows;
+  const desktop::WindowID id = context->holder->window;
+  context->holder->updated = id == desktop::kFrame ? desktop::Rect() : windows.TakeInvalid(id);
+
+  const DrawTarget target(*context);
+  FillRect(target.canvas, target.canvas.clip, windows.Background(id));
+  target.Changed(target.canvas.clip);
+  window->DrawFrame(*context);
+  return context;
+}
+
+void FWDrawContext::EndUpdate(FWWindow* /*window*/, std::unique_ptr<FWDrawContext> /*context*/) {}
+
+void FWDrawContext::Flush() { desktop::Get().messages.Show(true); }
+
+// ---- Settings ----
+
+void FWDrawContext::SetDefaults() {
+  SetClip(nullptr);
+  ResetPenMode();
+  SetForeColor(kFWBlack);
+  SetBackColor(FWGetInterfaceColor(0));
+  MoveTo(0, 0);
+  SetFont(FWTextStyle());
+}
+
+FWRect FWDrawContext::GetClip() const { return holder->hasClip ? holder->clip : kAll; }
+
+FWRect FWDrawContext::SetClip(const FWRect* clip) {
+  const FWRect before = GetClip();
+  holder->clip = clip ? *clip : kAll;
+  holder->hasClip = true;
+  holder->clipPixels = DrawTarget(*this).Pixels(holder->clip);
+  return before;
+}
+
+void FWDrawContext::SetPenMode(int32_t mode) {
+  if (mode == kCopy || mode == kInvert) holder->inverts = mode == kInvert;
+}
+
+int32_t FWDrawContext::GetPenMode() const { return holder->inverts ? kInvert : kCopy; }
+
+static FWColor WithoutAlpha(const FWColor& color) { return FWColor(0, color.red, color.green, color.blue); }
+
+FWColor FWDrawContext::SetForeColor(const FWColor& color) {
+  return std::exchange(holder->foreColor, WithoutAlpha(color));
+}
+
+FWColor FWDrawContext::SetBackColor(const FWColor& color) {
+  return std::exchange(holder->backColor, WithoutAlpha(color));
+}
+
+FWColor FWDrawContext::GetForeColor() const { return WithoutAlpha(holder->foreColor); }
+FWColor FWDrawContext::GetBackColor() const { return WithoutAlpha(holder->backColor); }
+
+FWTextStyle FWDrawContext::GetFont() const { return holder->font; }
+void FWDrawContext::SetFont(const FWTextStyle& style) { holder->font = style; }
+void FWDrawContext::SetTextSize(int16_t size) { holder->font.size = size; }
+
+void FWDrawContext::SetTextBold(bool isBold) {
+  uint8_t& style = holder->font.style;
+  style = uint8_t(isBold ? style | FWTextStyle::kBold : style & ~FWTextStyle::kBold);
+}
+
+// ---- Pen ----
+
+void FWDrawContext::MoveTo(int32_t h, int32_t v) {
+  const desktop::Point offset = DrawTarget(*this).offset;
+  holder->penLocation.h = Saturated<int16_t>(int64_t(h) + offset.x);
+  holder->penLocation.v = Saturated<int16_t>(int64_t(v) + offset.y);
+}
+
+FWPoint FWDrawContext::GetPenLocation() const {
+  const desktop::Point offset = DrawTarget(*this).offset;
+  FWPoint location = holder->penLocation;
+  location.Offset(-offset.x, -offset.y);
+  return location;
+}
+
+void FWDrawContext::GetPortRect(FWRect* out) const {
+  if (window) *out = window->GetClientBounds();
+  if (image) *out = image->GetBounds();
+}
