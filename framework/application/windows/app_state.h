@@ -1,0 +1,41 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "framework/desktop/message.h"
+
+class FWWindow;
+
+// What the whole application has of the desktop: its frame, its name and its resource file.
+class Win32AppState {
+ public:
+  bool HasFrame() const { return hasFrame; }
+  void SetHasFrame(bool flag) { hasFrame = flag; }
+  int16_t GetResourceFile() const { return resourceFile; }
+  void SetResourceFile(int16_t file) { resourceFile = file; }
+  const std::string& GetAppName() const { return appName; }
+  void SetAppName(const std::string& name) { appName = name; }
+  bool GetStartMaximized() const { return startMaximized; }
+  void SetStartMaximized(bool flag) { startMaximized = flag; }
+
+  // The frame's inside takes the place and the size of the window, and is shown.
+  void FitFrameToWindow(FWWindow* window);
+
+ private:
+  int16_t resourceFile = -1;  // none is open
+  bool hasFrame = false;
+  bool startMaximized = false;
+  std::string appName = "Framework Application";
+};
+Win32AppState& GetWin32AppState();
+
+// Around the life of the application object. Without its resource file the program tells so, and quits.
+void Win32AppStartup();
+void Win32AppShutdown();
+
+// To the front and shown. Ordinary windows stay below dialogs and popups.
+void BringWindowToFront(desktop::WindowID window);
+
+// Whether another program of this name runs for this user; it comes to the front then.
+bool Win32CheckSingleInstance(const std::string& windowTitle);
