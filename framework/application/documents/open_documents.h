@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "framework/desktop/document_types.h"
+
+// Documents that come from the command line, from other programs of the same user or by dropping files on the
+// frame wait here until the application next waits for a message.
+
+using FWDocumentType = desktop::DocumentType;
+void FWSetDocumentTypes(std::vector<FWDocumentType> types);  // without any, nothing opens in these ways
+bool HasDocumentExtension(std::string_view path);
+
+// To be asked as a program starts, once its types are set. When it runs already for this user, that one gets
+// the documents of the command line, and true tells this one to end.
+bool FWHandOverDocuments();
+
+void FWStartOpenRequests();  // other programs can ask from now on
+void FWStopOpenRequests();
+
+void PushOpenDocument(const std::string& path);
+void FlushOpenDocumentQueue();  // to the application; the first call adds the command line
