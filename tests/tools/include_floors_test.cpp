@@ -35,6 +35,9 @@ const std::vector<Floor> kPrograms = {
     {"framework/foundation/objects"},
     {"framework/foundation/pictures"},
     {"framework/foundation/resources"},
+    {"framework/desktop"},
+    {"framework/application"},
+    {"framework/controls"},
 };
 
 constexpr int kNowhere = -1;

@@ -2,10 +2,14 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <tuple>
 
 #include "common/four_char_code.h"
+#include "framework/application/views/window_layout.h"
+#include "framework/controls/static_text.h"
 #include "framework/foundation/resources/disk_image.h"
 #include "framework/foundation/resources/resources.h"
+#include "tests/support/opened_resources.h"
 #include "tests/support/stored_bytes.h"
 #include "tests/support/temporary_folder.h"
 #include "tools/resource_builder/listing.h"
@@ -55,6 +59,42 @@ TEST(ResourceBuilder, PacksPicturesInRuns) {
             "\x7F\x01\x01\x01\x01\x7F\x01\x01\x01\x01\x2B\x01\x01\x01\x01");
 }
 
+TEST(ResourceBuilder, OtherToolsReadDrawings) {
+  TemporaryFolder folder;
+  for (const char* size : {"3x2", "37x20", "300x9"}) {
+    const auto run = [&](const std::string& command) {
+      return std::system(("cd " + folder.Path() + " && " + command).c_str());
+    };
+    ASSERT_EQ(run("convert -size " + std::string(size) + " plasma:fractal -depth 8 a.png"), 0);
+    const auto resource = MakeResources({folder.Write("a.txt", "PICT 14 Bar\n  file = a.png\n")}).at(0);
+    folder.Write("a.pict", std::string(512, '\0') + resource.bytes);
+    EXPECT_EQ(run("compare -metric AE a.pict a.png null: 2> /dev/null"), 0) << size;
+  }
+}
+
+TEST(ResourceBuilder, LayoutsHaveTheViewsOfTheirLines) {
+  const std::string bytes = BytesOf(
+      "WINT 1000 Memory\n"
+      "  size = 260 90\n"
+      "  FWView 7 at 10 12 140 26 name \"box\" disabled tab\n"
+      "    StaticText at 11 13 0 0 \"Memory\"\n"
+      "  OKButton 1 at 170 50 250 74 default\n");
+  GlobalSerialStream stream(bytes.data(), int32_t(bytes.size()), 1);
+  const FWWindowLayout layout = FWWindowLayout::Read(stream);
+  ASSERT_EQ(layout.views.size(), 4u);
+  const auto& [root, box, text, button] =
+      std::tie(*layout.views[0], *layout.views[1], *layout.views[2], *layout.views[3]);
+  EXPECT_EQ(root.GetBounds(), FWRect(0, 0, 260, 90));
+  EXPECT_EQ(box.GetBounds(), FWRect(10, 12, 140, 26));
+  EXPECT_EQ(box.GetViewName(), "box");
+  EXPECT_TRUE(box.IsDisabled() && box.IsInTabList());
+  EXPECT_EQ(text.Parent(), &box);
+  EXPECT_EQ(dynamic_cast<StaticText&>(text).GetText(), "Memory");
+  EXPECT_EQ(button.Parent(), &root);
+  EXPECT_TRUE(button.IsDefaultButton());
+  EXPECT_EQ(layout.lastID, 9);  // the root and the text had none
+}
+
 TEST(ResourceBuilder, ErrorsNameTheLine) {
   const struct {
     const char *listing, *error;
@@ -70,6 +110,11 @@ TEST(ResourceBuilder, ErrorsNameTheLine) {
       {"STR# 1\n  \"a\n", ":2: the text has no closing \""},
       {"STR# 1\n\n# again\nSTR# 1\n", ":4: the same resource is at "},
       {"FMNU 1\n  \"a\" kex b\n", ":2: \"kex\" is not known here"},
+      {"PICT 1\n  . = clear\n  ...\n", ":1: a drawing has no clear pixels"},
+      {"WINT 1\n", ":1: a layout has a \"size = WIDTH HEIGHT\""},
+      {"WINT 1\n  Vew 1\n", ":2: \"Vew\" is no class of views"},
+      {"WINT 1\n  FWView at 1 2 3\n", ":2: \"at\" needs 4 more"},
+      {"WINT 1\n  FWView 1 blue\n", ":2: \"blue\" is not known here"},
   };
   for (const auto& [listing, error] : cases) {
     try {
@@ -102,10 +147,7 @@ TEST(ResourceBuilder, TheReaderFindsEveryResource) {
   const std::vector<ResourceRecord> resources = MakeResources(listings);
   ASSERT_FALSE(resources.empty());
 
-  TemporaryFolder folder;
-  const int16_t file =
-      MacOpenResFile(folder.Write("own.rsrc", PackMacBinary("own", PackResourceFork(resources))).c_str());
-  ASSERT_GT(file, 0);
+  const test_support::OpenedResources opened(resources);
   for (const ResourceRecord& resource : resources) {
     const FWResourceBuffer found(resource.type, resource.id);
     EXPECT_EQ(std::string(found.GetData(), found.GetData() + found.GetSize()), resource.bytes) << resource.id;
@@ -114,5 +156,4 @@ TEST(ResourceBuilder, TheReaderFindsEveryResource) {
     EXPECT_TRUE(image && image->HasBitmap()) << resource.id;
     DiskImage::ReleaseImage(image);
   }
-  MacCloseResFile(file);
 }

@@ -14,10 +14,8 @@ struct ResourceKind {
   std::string (*make)(const ResourceSource& source);
 };
 constexpr ResourceKind kKinds[] = {
-    {FourCC("argb"), MakePicture},
-    {FourCC("crsr"), MakeCursor},
-    {FourCC("FMNU"), MakeMenu},
-    {FourCC("STR#"), MakeStringList},
+    {FourCC("argb"), MakePicture}, {FourCC("crsr"), MakeCursor},     {FourCC("FMNU"), MakeMenu},
+    {FourCC("PICT"), MakeDrawing}, {FourCC("STR#"), MakeStringList}, {FourCC("WINT"), MakeLayout},
 };
 
 }  // namespace

@@ -54,7 +54,8 @@ std::vector<ResourceSource> ReadListing(const std::string& path) {
   std::vector<ResourceSource> sources;
   std::string text;
   for (int number = 1; std::getline(file, text); ++number) {
-    const SourceLine line{path + ":" + std::to_string(number), Trimmed(text)};
+    const SourceLine line{path + ":" + std::to_string(number), Trimmed(text),
+                          std::min(text.find_first_not_of(kBlanks), text.size())};
     if (line.text.empty() || text[0] == '#') continue;
     if (std::string_view(kBlanks).find(text[0]) == std::string_view::npos) {
       sources.push_back(ReadHeading(line, std::filesystem::path(path).parent_path()));

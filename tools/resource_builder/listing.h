@@ -18,6 +18,7 @@ namespace resource_builder {
 struct SourceLine {
   std::string place;  // "cursors.txt:12"
   std::string text;   // without the blanks around it
+  size_t indent = 0;  // blanks before it
 };
 
 struct ResourceSource {

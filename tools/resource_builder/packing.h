@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-// Packs resource files. What they look like inside is told in framework/foundation/resource_map.h.
+// Packs resource files. What they look like inside is told in framework/foundation/resources/resource_map.h.
 namespace resource_builder {
 
 struct ResourceRecord {

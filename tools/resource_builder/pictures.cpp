@@ -4,8 +4,10 @@
 #include <array>
 #include <charconv>
 #include <map>
+#include <span>
 
 #include "common/byte_writer.h"
+#include "common/packed_row.h"
 #include "tools/resource_builder/kinds.h"
 
 namespace resource_builder {
@@ -89,20 +91,85 @@ static void AddRuns(ByteWriter& bytes, const std::vector<uint32_t>& pixels) {
   }
 }
 
-std::string MakePicture(const ResourceSource& source) {
+static Picture ReadPicture(const ResourceSource& source) {
   std::string name, value;
-  const bool isFile = source.lines.size() == 1 && ReadSetting(source.lines[0], name, value) && name == "file";
-  const Picture picture =
-      isFile
-          ? ReadPng(source.lines[0], FilePath(source, value))
-          : ReadCharacters(source, [](const SourceLine& line, const std::string& other, const std::string&) {
-              throw SourceError(line, "\"" + other + "\" is not known here");
-            });
+  if (source.lines.size() == 1 && ReadSetting(source.lines[0], name, value) && name == "file") {
+    return ReadPng(source.lines[0], FilePath(source, value));
+  }
+  return ReadCharacters(source, [](const SourceLine& line, const std::string& other, const std::string&) {
+    throw SourceError(line, "\"" + other + "\" is not known here");
+  });
+}
+
+std::string MakePicture(const ResourceSource& source) {
+  const Picture picture = ReadPicture(source);
   ByteWriter bytes;
   bytes.Add(picture.width, picture.height);
   AddRuns(bytes, picture.pixels);
   return bytes.Content();
 }
+
+// ---- Drawings ----
+
+static constexpr uint32_t kPixelsPerInch = 72 << 16;
+
+// Red, green and blue of a row come one after the other, packed together.
+static void AddPackedRow(ByteWriter& bytes, std::span<const uint32_t> pixels) {
+  constexpr size_t kLongestShortRow = 250;  // bytes in memory; the size of a longer one takes 16 bits
+  std::vector<uint8_t> planes;
+  for (const int shift : {16, 8, 0}) {
+    for (const uint32_t pixel : pixels) planes.push_back(uint8_t(pixel >> shift));
+  }
+  std::vector<uint8_t> packed(size_t(PackedRowLimit(int64_t(planes.size()))));
+  packed.resize(size_t(PackRow(planes.data(), int64_t(planes.size()), packed.data()) - packed.data()));
+  if (pixels.size_bytes() > kLongestShortRow) {
+    bytes.Add(uint16_t(packed.size()));
+  } else {
+    bytes.Add(uint8_t(packed.size()));
+  }
+  bytes.AddText({reinterpret_cast<const char*>(packed.data()), packed.size()});
+}
+
+// The second version: its header, a clip, and one instruction that draws all pixels.
+// Programs differ in whether they take narrower rows for packed.
+std::string MakeDrawing(const ResourceSource& source) {
+  constexpr uint32_t kLeastWidth = 3, kMostWidth = 4095, kMostHeight = INT16_MAX;
+  const Picture picture = ReadPicture(source);
+  if (picture.width < kLeastWidth || picture.width > kMostWidth || picture.height > kMostHeight) {
+    throw SourceError(source.heading, "a drawing is 3 to 4095 pixels wide and up to 32767 high");
+  }
+  if (std::ranges::any_of(picture.pixels, [](uint32_t pixel) { return pixel >> 24 != 255; })) {
+    throw SourceError(source.heading, "a drawing has no clear pixels");
+  }
+  ByteWriter bytes;
+  const auto addFrame = [&] {
+    bytes.Add(uint16_t(0), uint16_t(0), uint16_t(picture.height), uint16_t(picture.width));
+  };
+  bytes.Add(uint16_t(0));  // the size, which later versions of the format left unused
+  addFrame();
+  bytes.Add(uint16_t(0x0011), uint16_t(0x02FF), uint16_t(0x0C00));
+  bytes.Add(uint16_t(0xFFFE), uint16_t(0), kPixelsPerInch, kPixelsPerInch);
+  addFrame();
+  bytes.Add(0, uint16_t(0x0001), uint16_t(10));
+  addFrame();
+
+  constexpr uint16_t kDirectColors = 16, kBits = 32, kChannels = 3, kChannelBits = 8, kPlanes = 4, kCopy = 0;
+  bytes.Add(uint16_t(0x009A), 0x000000FF, uint16_t(0x8000 | picture.width * 4));
+  addFrame();
+  bytes.Add(uint16_t(0), kPlanes, 0, kPixelsPerInch, kPixelsPerInch);
+  bytes.Add(kDirectColors, kBits, kChannels, kChannelBits, 0, 0, 0);
+  addFrame();  // from
+  addFrame();  // to
+  bytes.Add(kCopy);
+  for (size_t row = 0; row < picture.pixels.size(); row += picture.width) {
+    AddPackedRow(bytes, {&picture.pixels[row], picture.width});
+  }
+  if (bytes.Size() % 2 != 0) bytes.Add(uint8_t(0));
+  bytes.Add(uint16_t(0x00FF));
+  return bytes.Content();
+}
+
+// ---- Cursors ----
 
 // The colour cursor record, its pixel map, the pixels as a byte each, and their colours.
 std::string MakeCursor(const ResourceSource& source) {
@@ -148,7 +215,6 @@ std::string MakeCursor(const ResourceSource& source) {
   bytes.Add(row, column, 0, 0);
 
   constexpr uint16_t kBitsPerPixel = 8;
-  constexpr uint32_t kPixelsPerInch = 72 << 16;
   bytes.Add(0, uint16_t(0x8000 | kSide), uint16_t(0), uint16_t(0), uint16_t(kSide), uint16_t(kSide));
   bytes.Add(uint16_t(0), uint16_t(0), 0, kPixelsPerInch, kPixelsPerInch);
   bytes.Add(uint16_t(0), kBitsPerPixel, uint16_t(1), kBitsPerPixel, 0, kColorsPlace, 0);
