@@ -1,0 +1,163 @@
+#include <gtest/gtest.h>
+
+#include "framework/controls/edit_text.h"
+#include "framework/controls/picture_box.h"
+#include "framework/controls/progress_bars.h"
+#include "framework/controls/push_button.h"
+#include "framework/controls/registered_views.h"
+#include "framework/controls/static_text.h"
+#include "framework/controls/text_dialog.h"
+#include "framework/controls/user_message.h"
+#include "framework/foundation/pictures/clipboard.h"
+#include "tests/support/recorded_alerts.h"
+#include "tests/support/scripted_application.h"
+
+using desktop::Point;
+namespace keys = desktop::keys;
+
+namespace {
+
+struct ControlsTest : testing::Test {
+  template <class Control, class... Settings>
+  Control& Add(const Settings&... settings) {
+    auto* const control = new Control;
+    control->Init(&window, settings...);
+    window.ViewMngr().GetViewTree()->AddLastChild(control);
+    return *control;
+  }
+
+  test_support::ScriptedApplication application;
+  desktop::ScriptedSide& side = *application.side;
+  struct Target : FWWindow {
+    Target() : FWWindow(kOrdinary) {}
+    bool ControlHit(FWView* /*view*/) override { return ++hits; }
+    void NotifyTypingDone(FWView* /*target*/) override { ++pauses; }
+    int32_t hits = 0, pauses = 0;
+  };
+  Target& window = test_support::OpenWindow<Target>(FWRect(100, 100, 400, 300));
+  const Point content{103, 125};
+};
+
+}  // namespace
+
+TEST_F(ControlsTest, AButtonActsWhenItIsReleasedInside) {
+  PushButton& button = Add<PushButton>(FWRect(10, 10, 80, 30), "Go", 0);
+  const auto press = [&] { side.Press(content + Point{20, 20}); };
+  press();
+  side.Then([&] { EXPECT_TRUE(button.GetState()); }).Move(content + Point{200, 20});
+  side.Then([&] { EXPECT_FALSE(button.GetState()); }).Release();
+  application.Run();
+  EXPECT_EQ(window.hits, 0);
+
+  press();
+  side.Move(content + Point{200, 20}).Move(content + Point{30, 20}).Release();
+  application.Run();
+  EXPECT_EQ(window.hits, 1);
+  EXPECT_FALSE(button.GetState());
+
+  button.SetKind(PushButton::kToggle);
+  press();
+  side.Release();
+  application.Run();
+  EXPECT_TRUE(button.GetState());
+}
+
+TEST_F(ControlsTest, TextsAndPicturesTakeTheirSize) {
+  const StaticText& label = Add<StaticText>(FWRect(30, 20, 0, 0), "Hamburg", StaticText::kLabel);
+  EXPECT_EQ(label.GetBounds(), FWRect(30, 20, 75, 33));
+  const StaticText& block = Add<StaticText>(FWRect(30, 20, 90, 80), "Hamburg", StaticText::kBlock);
+  EXPECT_EQ(block.GetBounds(), FWRect(30, 20, 90, 80));
+  const PictureBox& picture = Add<PictureBox>(FWRect(5, 5, 0, 0), 140);
+  EXPECT_EQ(picture.GetBounds(), FWRect(5, 5, 39, 39));
+  const EditText& field = Add<EditText>(FWRect(10, 10, 20, 200), "Hamburg");
+  EXPECT_EQ(field.GetBounds(), FWRect(10, 10, 10 + 45 + 2 + 13, 28));
+}
+
+TEST_F(ControlsTest, AFieldIsTypedIntoAndTellsWhenThatPauses) {
+  EditText& field = Add<EditText>(FWRect(10, 10, 200, 28));
+  side.Click(content + Point{20, 20}).Type("abc def").PassTime(300);
+  side.Then([&] { EXPECT_EQ(window.pauses, 0); }).PassTime(300);
+  application.Run();
+  EXPECT_EQ(window.pauses, 1);
+  EXPECT_EQ(window.hits, 7);
+
+  const Point word = content + Point{16, 20};
+  side.Click(word).PassTime(50).Click(word).KeyDown(keys::kControl).Stroke('X', "\x18").KeyUp(keys::kControl);
+  application.Run();
+  FWStr<31> text;
+  field.GetText(&text);
+  EXPECT_EQ(text, "abc def") << "Ctrl+X belongs to the menu";
+  FWEvent event;
+  window.DoCut(event);
+  field.GetText(&text);
+  EXPECT_EQ(text, " def");
+  field.SetEditable(false);
+  window.DoPaste(event);
+  EXPECT_EQ(field.GetTextLength(), 4);
+}
+
+TEST_F(ControlsTest, AFieldKeepsWhatIsTypedBeforeItIsFirstDrawn) {
+  EditText& field = Add<EditText>(FWRect(10, 10, 200, 28));
+  FWStr<31> text("old");
+  field.SetText(text);
+  window.ViewMngr().SetKeyView(&field);
+  desktop::Get().messages.Post({.kind = desktop::Message::Kind::keyDown, .key = 'A', .text = "a"});
+  side.Type("b");
+  application.Run();
+  field.GetText(&text);
+  EXPECT_EQ(text, "ab");
+}
+
+// The window would tell it half a second after the last key.
+TEST_F(ControlsTest, AFieldThatIsDeletedWhileItIsTypedIntoIsForgotten) {
+  EditText& field = Add<EditText>(FWRect(10, 10, 200, 28));
+  side.Click(content + Point{20, 20}).Type("a").Then([&] {
+    window.ViewMngr().GetViewTree()->DeleteChildren();
+  });
+  side.PassTime(1000).Click(content + Point{20, 20}).Type("b");
+  application.Run();
+  EXPECT_EQ(window.pauses, 0);
+  EXPECT_EQ(window.ViewMngr().GetKeyView(), nullptr);
+  static_cast<void>(field);
+}
+
+TEST_F(ControlsTest, AProgressBarFillsInProportion) {
+  StatusBar bar(&window, 0, 200);
+  bar.SetBounds(FWRect(0, 0, 169, 99));
+  const struct { int32_t value, shown, fill; } cases[] = {{100, 100, 82}, {250, 200, 165}, {-5, 0, 0}};
+  for (const auto& each : cases) {
+    bar.SetValue(each.value);
+    EXPECT_EQ(bar.GetValue(), each.shown);
+    EXPECT_EQ(bar.GetFill(), each.fill);
+  }
+}
+
+TEST_F(ControlsTest, AMessageTellsWhichButtonWasChosen) {
+  const struct {
+    const char* name;
+    int32_t key;
+    const char* text;
+    FWUserMsg::HitButton hit;
+    bool answer;
+  } cases[] = {
+      {"Return", keys::kReturn, "\r", FWQuestion::kFirst, true},
+      {"Escape", keys::kEscape, "", FWQuestion::kNone, false},
+      {"first letter", 'D', "d", FWQuestion::kThird, true},
+  };
+  for (const auto& each : cases) {
+    FWUserMsg message("Save changes to \"%s\"?", "100 %s");
+    message.SetTitles("Save", "Cancel", "Don't Save");
+    side.Stroke(each.key, each.text);
+    EXPECT_EQ(message.DoModal(), each.answer) << each.name;
+    EXPECT_EQ(message.GetHitButton(), each.hit) << each.name;
+    Dependable::SendMessage(&message, Dependable::IsBeingDeleted);
+  }
+}
+
+TEST_F(ControlsTest, AccessorsReportAControlOfAnotherClass) {
+  Add<PushButton>(FWRect(10, 10, 80, 30), "Go", 0).SetID(7);
+  const test_support::RecordedAlerts alerts;
+  EXPECT_EQ(EditText::GGetLong(&window, 7), 0);
+  ASSERT_EQ(alerts.Count(), 1u);
+  EXPECT_NE(alerts.Last().find("Called 'GGetLong' on a non-EditText object."), std::string::npos);
+}

@@ -1,0 +1,166 @@
+#include <gtest/gtest.h>
+
+#include <random>
+#include <stdexcept>
+
+#include "framework/application/documents/dialogs.h"
+#include "framework/application/events/event_loop.h"
+#include "framework/application/windows/window.h"
+#include "framework/desktop/desktop.h"
+#include "framework/desktop/scripted_side.h"
+#include "tests/sample_application/sample_application.h"
+#include "tests/support/display_scale.h"
+
+using desktop::MouseButton;
+using desktop::Point;
+namespace keys = desktop::keys;
+
+namespace {
+
+constexpr int32_t kWidth = 500, kHeight = 340;  // of the frame, in units
+
+// Clicks, types, drags, chooses and waits without any plan, and then quits. Now and then everything is drawn
+// again, which must not change the picture.
+class RandomPerson {
+ public:
+  RandomPerson(uint32_t seed, int32_t stepCount) : random(seed), stepsLeft(stepCount) {
+    auto newSide = std::make_unique<desktop::ScriptedSide>(Scaled(kWidth), Scaled(kHeight));
+    side = newSide.get();
+    desktop::Begin(std::move(newSide));
+  }
+
+  void UseSampleApplication() {
+    Next();
+    sample::Run();
+  }
+
+  int32_t checkCount = 0;  // of pictures
+
+ private:
+  static int32_t Scaled(int32_t units) { return int32_t(float(units) * FWGetDisplayScale()); }
+  int32_t Upto(int32_t most) { return std::uniform_int_distribution(0, most)(random); }
+  Point AnyPlace() { return {Upto(Scaled(kWidth + 20)) - 10, Upto(Scaled(kHeight + 20)) - 10}; }
+  MouseButton AnyButton() { return Upto(3) == 0 ? MouseButton::right : MouseButton::left; }
+
+  void Next() {
+    side->Then([this] {
+      if (!side->IsDone()) return Next();
+      if (--stepsLeft > 0) {
+        Act();
+        Next();
+      } else {
+        ComeToRest();
+      }
+    });
+  }
+
+  void Act() {
+    switch (Upto(12)) {
+      case 0:
+      case 1:
+        return void(side->Move(AnyPlace()));
+      case 2:
+      case 3:
+        return void(side->Press(AnyPlace(), AnyButton(), Upto(5) == 0));
+      case 4:
+      case 5:
+        return void(side->Release(AnyButton()));
+      case 6:
+        return void(side->Click(AnyPlace()));
+      case 7:
+        return void(side->PassTime(Upto(1500)));
+      case 8:
+        return Type();
+      case 9:
+        return Choose();
+      case 10:
+        return void(side->ResizeFrame(Scaled(kWidth - 60 + Upto(60)), Scaled(kHeight - 60 + Upto(60))));
+      case 11:
+        return CheckPicture();
+      default:
+        return void(side->Click(side->mouse).Press(side->mouse, MouseButton::left, true).Release());
+    }
+  }
+
+  void Type() {
+    constexpr int32_t kKeys[] = {keys::kReturn, keys::kEscape,    keys::kTab,   keys::kLeft, keys::kRight,
+                                 keys::kDelete, keys::kBackspace, keys::kShift, keys::kHome, keys::kEnd};
+    const int32_t choice = Upto(std::size(kKeys) + 3);
+    if (choice < int32_t(std::size(kKeys))) {
+      side->Stroke(kKeys[choice]);
+    } else if (choice == std::size(kKeys)) {
+      side->KeyDown(keys::kControl).Stroke("CVXAK"[Upto(4)]).KeyUp(keys::kControl);
+    } else {
+      side->Type("A person");
+    }
+  }
+
+  void Choose() {
+    constexpr const char* kChoices[] = {"File/About",       "File/Ask for a Name...", "File/Memory...",
+                                        "File/Hide Window", "File/Show Window",       "Edit/Copy",
+                                        "Edit/Paste"};
+    side->ChooseMenu(kChoices[Upto(std::size(kChoices) - 1)]);
+    try {
+      side->TakeStep();
+    } catch (const std::logic_error&) {  // it is not offered now
+    }
+  }
+
+  static bool IsCalm() {
+    const FWWindow* const front = GetFrontWindow();
+    return !front || front->GetKind() == FWWindow::kOrdinary;
+  }
+
+  void CheckPicture() {
+    side->Release(MouseButton::left).Release(MouseButton::right).Then([this] {
+      if (!IsCalm()) return;
+      desktop::WindowTree& windows = desktop::Get().windows;
+      windows.Compose();
+      const std::vector<uint32_t> before = Pixels(windows.FramePicture());
+      for (FWWindow* window = GetFrontWindow(); window; window = window->GetNextWindowBelow())
+        window->InvalRect(nullptr);
+      ++checkCount;
+      side->Then([this, before] {  // only when there is nothing left to draw
+        desktop::WindowTree& windows = desktop::Get().windows;
+        windows.Compose();
+        EXPECT_TRUE(before == Pixels(windows.FramePicture())) << stepsLeft << " steps before the end";
+      });
+    });
+  }
+
+  static std::vector<uint32_t> Pixels(const ImageBuffer& picture) {
+    std::vector<uint32_t> pixels;
+    for (int32_t y = 0; y < picture.GetHeight(); ++y) {
+      const uint32_t* const row = picture.Row<uint32_t>(y);
+      pixels.insert(pixels.end(), row, row + picture.GetWidth());
+    }
+    return pixels;
+  }
+
+  // Closes what is open, whatever it is.
+  void ComeToRest() {
+    side->Release(MouseButton::left).Release(MouseButton::right);
+    side->Stroke(keys::kEscape).Stroke(keys::kReturn).PassTime(11000);
+    side->Then([this] {
+      if (!IsCalm()) return ComeToRest();
+      CheckPicture();
+      side->Then([this] { side->ClickCloseBox(); });
+    });
+  }
+
+  std::mt19937 random;
+  int32_t stepsLeft;
+  desktop::ScriptedSide* side;
+};
+
+}  // namespace
+
+TEST(RandomPersonTest, DoesNoHarm) {
+  for (const float scale : {1.0f, 1.5f, 2.0f}) {
+    test_support::AtDisplayScale(scale, [] {
+      RandomPerson person(8, 600);
+      person.UseSampleApplication();
+      EXPECT_GT(person.checkCount, 3);
+    });
+  }
+}

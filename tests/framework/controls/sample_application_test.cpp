@@ -1,0 +1,85 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "framework/application/events/event_loop.h"
+#include "framework/desktop/desktop.h"
+#include "framework/desktop/scripted_side.h"
+#include "tests/sample_application/sample_application.h"
+
+using desktop::MouseButton;
+using desktop::Point;
+namespace keys = desktop::keys;
+
+namespace {
+
+// The whole program, with a person who does what a test says and then quits.
+struct SampleApplicationTest : testing::Test {
+  SampleApplicationTest() {
+    auto newSide = std::make_unique<desktop::ScriptedSide>(500, 340);
+    side = newSide.get();
+    desktop::Begin(std::move(newSide));
+    sample::Notes().clear();
+  }
+  static bool HasNote(const char* text) {
+    return std::ranges::find(sample::Notes(), text) != sample::Notes().end();
+  }
+
+  void Run() {
+    side->ChooseMenu("File/Quit");
+    sample::Run();
+  }
+
+  desktop::ScriptedSide* side;
+};
+
+// In the frame; the window's content begins at (43, 55).
+constexpr Point kAskButton{338, 125}, kBackground{343, 255}, kRedPatch{90, 180}, kBluePatch{200, 180},
+    kNameField{95, 125};
+
+}  // namespace
+
+TEST_F(SampleApplicationTest, AsksWithDialogsOverDialogs) {
+  side->Click(kAskButton);
+  side->Stroke(keys::kReturn, "\r");  // no name: a message lies over the dialog
+  side->Stroke(keys::kReturn, "\r");  // and is closed
+  side->Type("Ada").Stroke(keys::kReturn, "\r");
+  Run();
+  EXPECT_TRUE(HasNote("hello Ada"));
+}
+
+TEST_F(SampleApplicationTest, LetsAPersonChooseFromAMenuInAMenu) {
+  side->Press(kBackground, MouseButton::right).Release(MouseButton::right);
+  side->Move(kBackground + Point{20, 50}).PassTime(400);  // the last item opens its own menu
+  side->Move(kBackground + Point{90, 60}).Click(kBackground + Point{90, 60});
+  Run();
+  EXPECT_TRUE(HasNote("chose Light") || HasNote("chose Dark"));
+}
+
+TEST_F(SampleApplicationTest, DragsAColourAndGoesOnWithItsTimers) {
+  side->Press(kRedPatch).Move(kRedPatch + Point{30, 0}).Move(kBluePatch).Release();
+  side->PassTime(3000);
+  Run();
+  EXPECT_TRUE(HasNote("dropped a colour"));
+  EXPECT_TRUE(HasNote("progress ended"));
+}
+
+TEST_F(SampleApplicationTest, ReadsADialogFromItsLayout) {
+  side->ChooseMenu("File/Memory...").Type("2048").Stroke(keys::kReturn, "\r");
+  Run();
+  EXPECT_TRUE(HasNote("memory 2048"));
+}
+
+TEST_F(SampleApplicationTest, SharesWhatIsCopiedWithOtherPrograms) {
+  side->Click(kNameField).Type("Ada").Click(kNameField).Click(kNameField);  // selects the word
+  side->ChooseMenu("Edit/Copy").UseOtherProgram([&] {
+    EXPECT_EQ(side->clipboardText, "Ada");
+    side->clipboardText = "Eve";
+  });
+  side->UseOtherProgram([&] {
+    side->clipboardText.reset();
+    side->clipboardPicture = std::make_unique<ImageBuffer>(FWRect(0, 0, 2, 2));
+  });
+  side->UseOtherProgram([&] { EXPECT_EQ(side->clipboardText, std::nullopt); });  // has its picture still
+  Run();
+}

@@ -1,0 +1,83 @@
+#include "framework/controls/text_editing.h"
+
+#include <gtest/gtest.h>
+
+#include "framework/foundation/text/string_patterns.h"
+
+namespace {
+
+using namespace key_characters;
+
+// A field of text, and a person at the keyboard.
+struct Typist {
+  TextEditing editing;
+  TextEditing::Accepts accepts;
+
+  Typist& Key(int32_t character, uint16_t modifiers = 0) {
+    FWEvent event(FWEvent::kKeyDown, nullptr, modifiers);
+    event.message = character;
+    editing.HandleKey(event, true, accepts);
+    return *this;
+  }
+  Typist& Type(const char* text) {  // one character
+    FWEvent event(FWEvent::kKeyDown, nullptr, 0);
+    event.message = uint8_t(text[0]);
+    std::snprintf(event.text, sizeof event.text, "%s", text);
+    editing.HandleKey(event, true, accepts);
+    return *this;
+  }
+  std::string Shown() const {  // with the selection in brackets
+    std::string text(editing.GetText().View());
+    text.insert(size_t(editing.GetSelection().end), "]");
+    return text.insert(size_t(editing.GetSelection().start), "[");
+  }
+};
+
+}  // namespace
+
+TEST(TextEditing, MovesAndSelectsByWholeCharacters) {
+  Typist typist;
+  typist.Type("a").Type("é").Type("語").Type("b");
+  EXPECT_EQ(typist.Shown(), "aé語b[]");
+  typist.Key(kLeft).Key(kLeft, FWEvent::kShift).Key(kLeft, FWEvent::kShift);
+  EXPECT_EQ(typist.Shown(), "a[é語]b");
+  typist.Key(kRight, FWEvent::kShift);
+  EXPECT_EQ(typist.Shown(), "aé[語]b");
+  typist.Key(kLeft);
+  EXPECT_EQ(typist.Shown(), "aé[]語b");
+  typist.Key(kBackspace).Key(kDelete);
+  EXPECT_EQ(typist.Shown(), "a[]b");
+  typist.Key(kHome).Key(kLeft, FWEvent::kShift).Key(kBackspace);
+  EXPECT_EQ(typist.Shown(), "[]ab");
+}
+
+TEST(TextEditing, UndoesARunOfTypingAndItsUndoing) {
+  Typist typist;
+  typist.editing.SetText("old ");
+  typist.Key(kEnd).Type("n").Type("e").Type("w").Key('Z', FWEvent::kCommand);
+  EXPECT_EQ(typist.Shown(), "old []");
+  typist.Key('Z', FWEvent::kCommand);
+  EXPECT_EQ(typist.Shown(), "old new[]");
+}
+
+TEST(TextEditing, KeepsItsTextWhenAChangeIsRefused) {
+  Typist typist;
+  typist.accepts = [](const FWDynamicString& text) {
+    return FWStringPattern(kFWUnsignedInteger, false)->MatchesPrefix(text);
+  };
+  typist.Type("1").Type("2").Type("a");
+  EXPECT_EQ(typist.Shown(), "12[]");
+  typist.editing.Select(0, 1);
+  typist.Type("-");
+  EXPECT_EQ(typist.Shown(), "[1]2");
+}
+
+TEST(TextEditing, ExtendsTheSelectionFromTheEndThatIsFarther) {
+  Typist typist;
+  typist.editing.SetText("0123456789");
+  typist.editing.Select(3, 7);
+  typist.editing.Extend(4);
+  EXPECT_EQ(typist.Shown(), "0123[456]789");
+  typist.editing.Extend(9);
+  EXPECT_EQ(typist.Shown(), "0123[45678]9");
+}
