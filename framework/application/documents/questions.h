@@ -15,4 +15,5 @@ struct FWQuestion {
 };
 extern FWQuestion::Answer (*fwAskQuestion)(const FWQuestion& question);
 
-FWQuestion::Answer FWAskWithAlert(const FWQuestion& question);  // as the platform does it, with the first button
+// As the platform does it, with the first button alone.
+FWQuestion::Answer FWAskWithAlert(const FWQuestion& question);

@@ -55,20 +55,6 @@ bool IsModifierVirtualKey(int32_t virtualKey) {
          virtualKey == keys::kCapsLock || virtualKey == keys::kSpace;
 }
 
-bool IsOemVirtualKey(int32_t virtualKey) {
-  constexpr std::pair<int32_t, int32_t> kRanges[] = {
-      {42, 42}, {186, 192}, {219, 228}, {230, 230}, {233, 245},
-  };
-  return std::ranges::any_of(
-      kRanges, [=](const auto& range) { return virtualKey >= range.first && virtualKey <= range.second; });
-}
-
-bool IsDigitVirtualKey(int32_t virtualKey) { return virtualKey >= '0' && virtualKey <= '9'; }
-
-bool IsFunctionVirtualKey(int32_t virtualKey) {
-  return virtualKey >= keys::kF1 && virtualKey < keys::kF1 + 12;
-}
-
 // ---- Mouse ----
 
 bool FWButtonDown() {

@@ -46,6 +46,3 @@ void FWBeep();
 FWColor FWGetTextColor();
 
 bool IsModifierVirtualKey(int32_t virtualKey);
-bool IsOemVirtualKey(int32_t virtualKey);
-bool IsDigitVirtualKey(int32_t virtualKey);
-bool IsFunctionVirtualKey(int32_t virtualKey);

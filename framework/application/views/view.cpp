@@ -13,7 +13,7 @@ FWView::~FWView() {
     window->ViewMngr().Forget(this);
     window->Forget(this);
   }
-  FWEventDispatcher::Instance().Forget(this);
+  FWEventDispatcher::Forget(this);
 }
 
 bool FWView::HandleMessage(Dependable* sender, int32_t message) {

@@ -54,7 +54,7 @@ FWWindow::~FWWindow() {
   viewManager.DeleteTree();
   DestroyPlatformWindow();
   ForgetDragReceivers(this);
-  FWEventDispatcher::Instance().Forget(this);
+  FWEventDispatcher::Forget(this);
 }
 
 bool FWWindow::Create(FWDocument* newDocument, int32_t layoutID) {
