@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "framework/desktop/file_question.h"
 #include "framework/desktop/message.h"
 #include "framework/foundation/pictures/image_buffer.h"
 #include "framework/foundation/text/desktop_hooks.h"
@@ -26,17 +27,6 @@ struct CursorPicture {
   Point hotSpot;
 };
 enum class StandardCursor : uint8_t { arrow, wait, text, forbidden };
-
-struct FileQuestion {
-  bool isSave = false;  // asks before it answers a file that exists
-  bool takesSeveral = false;
-  std::string title = {}, name = {}, folder = {};  // empty: the native side's own
-  std::string defaultExtension = {};               // without a dot
-  struct Filter {
-    std::string name, pattern;  // "Pictures (*.png)", "*.png"
-  };
-  std::vector<Filter> filters = {};
-};
 
 // All that the toolkit of a platform does for the programs. Nothing here calls the framework, but for
 // `beforeOpening` of the menu bar.

@@ -88,7 +88,7 @@ static void OpenFrame() {
   Win32AppState& state = GetWin32AppState();
   desktop.native->OpenFrame(state.GetAppName());
   const desktop::Rect inside = desktop.native->FrameInside();
-  desktop.windows.ResizeFrame(inside.Width(), inside.Height(), FWGetInterfaceColor(0));
+  desktop.windows.ResizeFrame(inside.Width(), inside.Height(), FWGetInterfaceColor(kFWFace));
 
   // What is dragged inside the program has its own receivers.
   desktop.native->AcceptFiles([](const desktop::Point& inFrame) {

@@ -1,4 +1,4 @@
-#include "framework/desktop/desktop.h"
+#include "framework/application/documents/questions.h"
 #include "framework/foundation/streams/file_dialog.h"
 
 static desktop::FileQuestion MakeQuestion(const FWFileDialog& dialog) {
@@ -12,10 +12,7 @@ static desktop::FileQuestion MakeQuestion(const FWFileDialog& dialog) {
 }
 
 static bool Ask(FWFileDialog& dialog, const desktop::FileQuestion& question) {
-  desktop::Desktop& desktop = desktop::Get();
-  desktop.messages.SuspendTimers(true);
-  const std::vector<std::string> files = desktop.native->AskForFiles(question);
-  desktop.messages.SuspendTimers(false);
+  const std::vector<std::string> files = FWAskForFiles(question);
   if (files.empty()) return false;
   dialog.SetChosenPath(files[0].c_str());
   return true;
@@ -31,6 +28,9 @@ bool FWFileDialog::RunSave() {
   desktop::FileQuestion question = MakeQuestion(*this);
   question.isSave = true;
   question.name = defaultName.View();
-  if (types.size() == 1) question.defaultExtension = types[0].extension.View();
+  if (types.size() == 1) {
+    question.defaultExtension = types[0].extension.View();
+    question.onlyExtensions = {question.defaultExtension};  // "scene.old" alone would not be found again
+  }
   return Ask(*this, question);
 }

@@ -2,12 +2,24 @@
 
 #include "framework/desktop/desktop.h"
 
+namespace {
+
+struct RestingTimers {
+  RestingTimers() { desktop::Get().messages.SuspendTimers(true); }
+  ~RestingTimers() { desktop::Get().messages.SuspendTimers(false); }
+};
+
+}  // namespace
+
+std::vector<std::string> FWAskForFiles(const desktop::FileQuestion& question) {
+  const RestingTimers resting;
+  return desktop::Get().native->AskForFiles(question);
+}
+
 FWQuestion::Answer FWAskWithAlert(const FWQuestion& question) {
-  desktop::Desktop& desktop = desktop::Get();
-  desktop.messages.SuspendTimers(true);
-  const int32_t answer = desktop.native->ShowAlert(
+  const RestingTimers resting;
+  const int32_t answer = desktop::Get().native->ShowAlert(
       {.text = question.text.c_str(), .icon = FWAlert::Icon(question.icon), .button = question.first});
-  desktop.messages.SuspendTimers(false);
   return answer ? FWQuestion::kFirst : FWQuestion::kNone;
 }
 

@@ -1,6 +1,9 @@
 #pragma once
 
 #include <string>
+#include <vector>
+
+#include "framework/desktop/native_side.h"
 
 // The questions of the application layer, which the controls above it can ask better than it can. Until they
 // put their own function here, the alert of the platform serves.
@@ -17,3 +20,6 @@ extern FWQuestion::Answer (*fwAskQuestion)(const FWQuestion& question);
 
 // As the platform does it, with the first button alone.
 FWQuestion::Answer FWAskWithAlert(const FWQuestion& question);
+
+// Timers rest while the platform asks. Empty when the person cancelled.
+std::vector<std::string> FWAskForFiles(const desktop::FileQuestion& question);

@@ -1,56 +1,30 @@
 #include "framework/desktop/qt/dialogs.h"
 
 #include <QDialogButtonBox>
-#include <QFileDialog>
 #include <QGuiApplication>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QPushButton>
 #include <QScreen>
 #include <QStyle>
+#include <algorithm>
 
 #include "framework/desktop/qt/texts.h"
 
 namespace desktop {
 
-static void ShowCentred(QDialog& dialog) {
+void ShowCentred(QDialog& dialog, const QRect& around) {
   dialog.show();
+  const QRect screen = dialog.screen()->geometry();
+  const QSize border = dialog.frameGeometry().size() - dialog.size();
+  dialog.resize(dialog.size().boundedTo(screen.size() - border));
   QRect place = dialog.frameGeometry();
-  place.moveCenter(dialog.screen()->geometry().center());
+  place.moveCenter(around.center());
+  place.moveRight(std::min(place.right(), screen.right()));
+  place.moveBottom(std::min(place.bottom(), screen.bottom()));
+  place.moveTopLeft({std::max(place.left(), screen.left()), std::max(place.top(), screen.top())});
   dialog.move(place.topLeft());
 }
-
-// ---- Files ----
-
-// The system knows "*.*" as any name, where others want a dot.
-static QString FilterText(const FileQuestion::Filter& filter) {
-  const std::string pattern = filter.pattern == "*.*" ? "*" : filter.pattern;
-  return ForQt(filter.name + " (" + pattern + ")");
-}
-
-std::vector<std::string> AskForFiles(const FileQuestion& question, QWidget* parent) {
-  QFileDialog dialog(parent);
-  dialog.setOptions(QFileDialog::DontUseNativeDialog | QFileDialog::HideNameFilterDetails);
-  dialog.setAcceptMode(question.isSave ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
-  dialog.setFileMode(question.isSave         ? QFileDialog::AnyFile
-                     : question.takesSeveral ? QFileDialog::ExistingFiles
-                                             : QFileDialog::ExistingFile);
-  if (!question.title.empty()) dialog.setWindowTitle(ForQt(question.title));
-  if (!question.folder.empty()) dialog.setDirectory(QFile::decodeName(question.folder.c_str()));
-  if (!question.name.empty()) dialog.selectFile(ForQt(question.name));
-  dialog.setDefaultSuffix(ForQt(question.defaultExtension));
-  QStringList filters;
-  for (const FileQuestion::Filter& filter : question.filters) filters += FilterText(filter);
-  if (!filters.isEmpty()) dialog.setNameFilters(filters);
-
-  ShowCentred(dialog);
-  if (dialog.exec() != QDialog::Accepted) return {};
-  std::vector<std::string> files;
-  for (const QString& file : dialog.selectedFiles()) files.push_back(QFile::encodeName(file).toStdString());
-  return files;
-}
-
-// ---- Alerts ----
 
 int32_t ShowAlert(const FWAlert& alert, QWidget* parent) {
   QDialog dialog(parent);
@@ -80,7 +54,7 @@ int32_t ShowAlert(const FWAlert& alert, QWidget* parent) {
   QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
   layout->addWidget(buttons);
 
-  ShowCentred(dialog);
+  ShowCentred(dialog, dialog.screen()->geometry());
   return dialog.exec() == QDialog::Accepted ? 1 : 0;
 }
 

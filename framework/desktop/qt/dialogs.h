@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QWidget>
+#include <QDialog>
 
 #include "framework/desktop/native_side.h"
 
@@ -9,5 +9,8 @@ namespace desktop {
 // Both return when the person has answered. The parent may be null.
 std::vector<std::string> AskForFiles(const FileQuestion& question, QWidget* parent);
 int32_t ShowAlert(const FWAlert& alert, QWidget* parent);
+
+// Over the given place, but on the screen.
+void ShowCentred(QDialog& dialog, const QRect& around);
 
 }  // namespace desktop

@@ -13,29 +13,16 @@
 #include <cstdlib>
 #include <deque>
 
-#include "framework/desktop/painting.h"
 #include "framework/desktop/qt/dialogs.h"
 #include "framework/desktop/qt/frame.h"
 #include "framework/desktop/qt/menus.h"
+#include "framework/desktop/qt/pictures.h"
 #include "framework/desktop/qt/texts.h"
 #include "framework/desktop/silent_side.h"
 
 namespace desktop {
 
 namespace {
-
-QImage MakeImage(const ImageBuffer& picture) {
-  const Rect whole = BoundsOf(picture);
-  if (picture.GetDepth() != 32) {
-    ImageBuffer deep(FWRect(0, 0, whole.right, whole.bottom));
-    CopyPicture({deep, whole}, picture, whole, whole);
-    return MakeImage(deep);
-  }
-  if (!picture.HasBitmap()) return {};
-  return QImage(picture.GetBaseAddress(), whole.right, whole.bottom, picture.GetRowBytes(),
-                QImage::Format_ARGB32)
-      .copy();
-}
 
 class QtSide : public NativeSide {
  public:

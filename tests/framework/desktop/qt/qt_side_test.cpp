@@ -1,73 +1,11 @@
 #include "framework/desktop/qt/qt_side.h"
 
-#include <gtest/gtest.h>
+#include "tests/framework/desktop/qt/qt_side_fixture.h"
 
-#include <cstdlib>
-
-#include "tests/support/display.h"
-
-// The toolkit and what it loads leave memory behind. Checked builds ask this as the program ends.
-static bool hasUsedToolkit = false;
-extern "C" [[gnu::visibility("default")]] int __lsan_is_turned_off() { return hasUsedToolkit; }
+// Checked builds ask this as the program ends.
+extern "C" [[gnu::visibility("default")]] int __lsan_is_turned_off() { return desktop::hasUsedToolkit; }
 
 namespace desktop {
-
-using test_support::Begin;
-using test_support::Output;
-
-class QtSideTest : public testing::TestWithParam<const char*> {
- protected:
-  void SetUp() override {
-    hasUsedToolkit = true;
-    side->OpenFrame("House");
-    side->PlaceFrame({100, 80, 500, 380});
-    side->ShowFrame(false);
-    ReadWhile(Begin("xdotool search --sync --onlyvisible --name House"));
-    messages.clear();
-  }
-
-  // What comes until the person is done.
-  void ReadWhile(std::future<std::string> person) {
-    const auto put = [this](Message message) { messages.push_back(std::move(message)); };
-    while (person.wait_for(std::chrono::seconds(0)) != std::future_status::ready) side->ReadInput(put, 20);
-    for (int32_t i = 0; i < 5; ++i) side->ReadInput(put, 20);
-    answer = person.get();
-  }
-
-  // Fails when it does not come at all.
-  void ReadUntil(const Message& wanted) {
-    const auto isWanted = [&wanted](const Message& each) {
-      return each.kind == wanted.kind && each.inFrame == wanted.inFrame;
-    };
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-    while (std::ranges::none_of(messages, isWanted)) {
-      ASSERT_LT(std::chrono::steady_clock::now(), end) << "message " << int32_t(wanted.kind);
-      side->ReadInput([this](Message message) { messages.push_back(std::move(message)); }, 20);
-    }
-    messages.clear();
-  }
-
-  std::string PlaceInFrame(int32_t x, int32_t y) const {
-    const Rect inside = side->FrameInside();
-    return std::to_string(inside.left + x) + " " + std::to_string(inside.top + y);
-  }
-
-  struct Scale {
-    explicit Scale(const char* factor) { setenv("QT_SCALE_FACTOR", factor, 1); }
-    ~Scale() { unsetenv("QT_SCALE_FACTOR"); }
-  };
-
-  const Scale scale{IsParameterized() ? GetParam() : "1"};
-  const test_support::Display display;
-  const std::unique_ptr<NativeSide> side = MakeNativeSide();
-  std::vector<Message> messages;
-  std::string answer;
-
- private:
-  static bool IsParameterized() {
-    return testing::UnitTest::GetInstance()->current_test_info()->value_param() != nullptr;
-  }
-};
 
 // ---- Picture ----
 
@@ -200,7 +138,7 @@ TEST_F(QtInputTest, BringsMenusUpToDateBeforeTheyOpenAndTellsTheChoice) {
   EXPECT_EQ(std::ranges::find_if(messages, isChoice)->number, 8);
 }
 
-// ---- Clipboard and dialogs ----
+// ---- Clipboard ----
 
 TEST_F(QtInputTest, SharesTheClipboard) {
   const std::string text = "Größe";
@@ -219,23 +157,6 @@ TEST_F(QtInputTest, SharesTheClipboard) {
   ASSERT_TRUE(copy);
   EXPECT_EQ(copy->GetWidth(), 2);
   EXPECT_EQ(copy->Row<uint32_t>(0)[0], 0xFF102030);
-}
-
-TEST_F(QtInputTest, AsksForFilesAndBeforeItReplacesOne) {
-  const test_support::TemporaryFolder folder;
-  folder.Write("old.pxq", "");
-  FileQuestion question = {.isSave = true,
-                           .title = "Keep",
-                           .folder = folder.Path(),
-                           .defaultExtension = "pxq",
-                           .filters = {{"Pictures (*.pxq)", "*.pxq"}}};
-  // Nothing gives a window the keys here, as a window manager would.
-  const std::string focus = "sleep 0.7; xdotool search --name Keep windowfocus %@; ";
-  auto person = Begin(focus + "xdotool type new; xdotool key Return");
-  EXPECT_EQ(side->AskForFiles(question), std::vector<std::string>{folder / "new.pxq"});
-  person = Begin(focus + "xdotool type old; xdotool key Return; " + focus + "xdotool key alt+n; " + focus +
-                 "xdotool key Escape");
-  EXPECT_EQ(side->AskForFiles(question), std::vector<std::string>{});
 }
 
 TEST(QtSide, IsSilentWithoutADisplay) {
