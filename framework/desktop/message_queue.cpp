@@ -54,7 +54,7 @@ void MessageQueue::FitFrame() {
   const Rect inside = native.FrameInside();
   const Rect& picture = windows.Inside(kFrame);
   if (inside.Width() == picture.Width() && inside.Height() == picture.Height()) return;
-  windows.ResizeFrame(inside.Width(), inside.Height(), FWGetInterfaceColor(0));
+  windows.ResizeFrame(inside.Width(), inside.Height(), FWGetInterfaceColor(kFWFace));
 }
 
 void MessageQueue::Show(bool isUrgent) {

@@ -84,7 +84,7 @@ void FWDrawContext::SetDefaults() {
   SetClip(nullptr);
   ResetPenMode();
   SetForeColor(kFWBlack);
-  SetBackColor(FWGetInterfaceColor(0));
+  SetBackColor(FWGetInterfaceColor(kFWFace));
   MoveTo(0, 0);
   SetFont(FWTextStyle());
 }

@@ -20,7 +20,7 @@ class CWin32DCStuff {
   virtual ~CWin32DCStuff() = default;
   bool HasTarget() const { return image || window != desktop::kFrame; }
 
-  FWColor foreColor = kFWBlack, backColor = FWGetInterfaceColor(0);
+  FWColor foreColor = kFWBlack, backColor = FWGetInterfaceColor(kFWFace);
   FWTextStyle font;
   FWRect clip;  // as it was set
   bool hasClip = false;

@@ -161,8 +161,8 @@ void FWDrawContext::DrawRaisedBevel(const FWRect& rect, const FWColor* base) {
   const FWPenModeSaver mode(*this);
   ResetPenMode();
   DrawBevel(*this, FWRect(rect.left, rect.top, rect.right - 1, rect.bottom - 1),
-            base ? FWBlendColor(*base, kFWWhite, 50) : FWGetInterfaceColor(1),
-            base ? FWBlendColor(*base, kFWBlack, 50) : FWGetInterfaceColor(2));
+            base ? FWBlendColor(*base, kFWWhite, 50) : FWGetInterfaceColor(kFWLight),
+            base ? FWBlendColor(*base, kFWBlack, 50) : FWGetInterfaceColor(kFWDark));
 }
 
 void FWDrawContext::DrawSunkenBevel(const FWRect& rect, bool hasInnerFrame) {
@@ -170,7 +170,7 @@ void FWDrawContext::DrawSunkenBevel(const FWRect& rect, bool hasInnerFrame) {
   const FWPenModeSaver mode(*this);
   ResetPenMode();
   const FWRect r(rect.left, rect.top, rect.right - 1, rect.bottom - 1);
-  DrawBevel(*this, r, FWGetInterfaceColor(2), FWGetInterfaceColor(1));
+  DrawBevel(*this, r, FWGetInterfaceColor(kFWDark), FWGetInterfaceColor(kFWLight));
   if (!hasInnerFrame) return;
   SetForeColor(kFWBlack);
   FrameRect(FWRect(r.left + 1, r.top + 1, r.right, r.bottom));

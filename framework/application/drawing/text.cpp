@@ -128,8 +128,8 @@ void FWDrawContext::DrawShadowedText(int32_t h, int32_t v, std::string_view text
 
 void FWDrawContext::DrawLabelText(int32_t h, int32_t v, std::string_view text, bool isDisabled, int32_t width,
                                   bool flag) {
-  DrawShadowedText(h, v, text, isDisabled ? FWGetInterfaceColor(10) : kFWBlack, FWGetInterfaceColor(1), width,
-                   flag);
+  DrawShadowedText(h, v, text, isDisabled ? FWGetInterfaceColor(kFWDimmed) : kFWBlack,
+                   FWGetInterfaceColor(kFWLight), width, flag);
 }
 
 void FWDrawContext::DrawCenteredText(const FWRect& rect, std::string_view text, bool isLabel) {

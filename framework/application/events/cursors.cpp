@@ -1,3 +1,5 @@
+#include <map>
+
 #include "common/four_char_code.h"
 #include "framework/application/events/input.h"
 #include "framework/desktop/desktop.h"
@@ -33,6 +35,13 @@ FWCursorHandle FWLoadColorCursor(int32_t id) {
 }
 
 void FWDestroyCursor(FWCursorHandle cursor) { delete cursor; }
+
+void FWSetColorCursor(int32_t id) {
+  static std::map<int32_t, std::unique_ptr<desktop::CursorPicture>> loaded;
+  const auto [place, isNew] = loaded.try_emplace(id);
+  if (isNew) place->second.reset(FWLoadColorCursor(id));
+  FWSetCursorHandle(place->second.get());
+}
 
 static void CountDisplay(int32_t change) {
   static int32_t count = 0;

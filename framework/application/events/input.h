@@ -40,6 +40,7 @@ using FWCursorHandle = desktop::CursorPicture*;
 void FWSetCursorHandle(FWCursorHandle cursor);
 FWCursorHandle FWLoadColorCursor(int32_t id);  // from a 'crsr' resource; null without a sound one
 void FWDestroyCursor(FWCursorHandle cursor);
+void FWSetColorCursor(int32_t id);  // loads it the first time; nothing happens without a sound one
 void FWHideCursor();
 void FWShowCursor();  // as often as it was hidden
 void FWBeep();

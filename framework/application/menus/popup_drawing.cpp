@@ -10,7 +10,7 @@
 namespace {
 
 struct PopupColors {
-  FWColor background = FWGetInterfaceColor(0);
+  FWColor background = FWGetInterfaceColor(kFWFace);
   FWColor light = kFWWhite, dark = FWBlendColor(background, kFWBlack, 50);  // edges
   FWColor text = kFWBlack;
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "framework/application/views/view_factory.h"
+#include "framework/application/views/view_manager.h"
+#include "framework/application/windows/window.h"
 
 static SubClassFactory<FWView, ParentWindow> parentWindowFactory(ParentWindow::kClassName);
 static SubClassFactory<FWView, BranchItem> branchItemFactory(BranchItem::kClassName);
@@ -65,6 +67,7 @@ void FWBranchingControl::SetCurrentBranch(int32_t index) {
   currentBranch.Set(branch);
   branch->SetVisible(true);
   currentIndex = index;
+  if (GetWindow()) GetWindow()->ViewMngr().CheckKeyView();
 }
 
 void FWBranchingControl::RemoveBranch(int32_t index) {

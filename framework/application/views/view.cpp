@@ -74,12 +74,13 @@ void FWView::SetWindow(FWWindow* newWindow) {
 void FWView::SetVisible(bool flag) {
   if (flag == visible) return;
   visible = flag;
-  for (FWView* child = FirstChild(); child; child = child->NextPeer()) child->VisibilityChanged();
+  VisibilityChanged();
 }
 
 void FWView::VisibilityChanged() {
-  if (!visible) return;
-  for (FWView* child = FirstChild(); child; child = child->NextPeer()) child->VisibilityChanged();
+  for (FWView* child = FirstChild(); child; child = child->NextPeer()) {
+    if (child->visible) child->VisibilityChanged();
+  }
 }
 
 bool FWView::AncestorsShown() const {

@@ -75,7 +75,7 @@ class FWView : public FWEventHandler,
 
   virtual void SetVisible(bool flag);
   virtual bool IsVisible() const { return visible; }
-  virtual void VisibilityChanged();
+  virtual void VisibilityChanged();  // its own, or that of a view around it
   virtual void SetDisabled(bool flag) { disabled = flag; }
   bool IsDisabled() const { return disabled; }
   bool AncestorsShown() const;  // the window and every ancestor

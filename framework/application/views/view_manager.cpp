@@ -170,10 +170,16 @@ void FWViewMngr::MoveKeyView(bool isBackwards) {
   }
 }
 
+// False when that has closed the window.
+static bool EndTyping(FWWindow* window) {
+  window->SetKeyTarget(nullptr);
+  return FWWindow::IsLiveWindow(window);
+}
+
 FWView* FWViewMngr::HandleKey(FWEvent& event) {
   if (window->FilterKey(event)) return nullptr;
   const int32_t character = event.GetCharacter();
-  if (character == key_characters::kReturn) window->SetKeyTarget(nullptr);
+  if (character == key_characters::kReturn && !EndTyping(window)) return nullptr;
   if (character != key_characters::kTab || event.IsCommand()) return keyView;
   MoveKeyView(event.IsShift());
   return CanBeTypedInto(keyView) ? keyView : nullptr;
@@ -209,7 +215,7 @@ FWView* FWViewMngr::HandleEvent(FWEvent& event) {
   switch (event.GetType()) {
     case FWEvent::kMouseDown:
     case FWEvent::kMouseUp: {
-      window->SetKeyTarget(nullptr);
+      if (!EndTyping(window)) return nullptr;
       FWView* const hit = HitTest(event.localPoint, false);
       const bool takesKeys = event.GetType() == FWEvent::kMouseDown && hit && hit->IsInTabList();
       if (!hit || (takesKeys && hit != keyView)) SetKeyView(hit);
@@ -290,7 +296,7 @@ void FWViewMngr::MarkView(FWDrawContext& context, FWView* view) {
 void FWViewMngr::UnmarkView(FWDrawContext& context, FWView* view) {
   if (!view->marked) return;
   view->marked = false;
-  DrawMarks(context, *view, FWGetInterfaceColor(0));
+  DrawMarks(context, *view, FWGetInterfaceColor(kFWFace));
   view->DrawClipped(context);
 }
 

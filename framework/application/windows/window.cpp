@@ -7,6 +7,7 @@
 #include "framework/application/events/event_dispatcher.h"
 #include "framework/application/events/input.h"
 #include "framework/application/windows/drag_and_drop.h"
+#include "framework/foundation/objects/weak_reference.h"
 #include "framework/foundation/text/text.h"
 
 // ---- Which windows there are ----
@@ -98,7 +99,9 @@ void FWWindow::SetDocument(FWDocument* newDocument) {
 // ---- Events ----
 
 FWEventHandler* FWWindow::FirstHandler(FWEvent& event) {
+  const WeakReference self(this);  // whoever is told that typing is over may close the window
   FWView* const view = viewManager.GetHandlesKeys() ? viewManager.HandleEvent(event) : nullptr;
+  if (!self) return nullptr;
   return view ? static_cast<FWEventHandler*>(view) : this;
 }
 
@@ -134,9 +137,9 @@ bool FWWindow::MouseLeaveWindow() {
 // ---- Typing ----
 
 void FWWindow::SetKeyTarget(FWView* target) {
-  if (keyTarget && keyTarget != target) ClearKeyTarget();
-  keyTarget = target;
+  FWView* const before = std::exchange(keyTarget, target);
   keyStamp = FWTickCount();
+  if (before && before != target) NotifyTypingDone(before);  // which may close the window
 }
 
 void FWWindow::ClearKeyTarget() {

@@ -11,7 +11,7 @@
 
 // What the desktop has of a window.
 struct CWin32WDStuff {
-  FWColor background = FWGetInterfaceColor(0);
+  FWColor background = FWGetInterfaceColor(kFWFace);
   desktop::WindowID window = desktop::kFrame;  // until there is one
 };
 

@@ -98,7 +98,7 @@ bool FWWindow::TrackPart(int32_t code, const FWPoint& point) {
   };
   const auto contains = [&rect](const FWPoint& mouse) { return rect.Contains(mouse); };
   const bool isHit = FWTrackPress(this, start, contains, show);
-  show(false);
+  DrawFrame(context);  // with all that lies behind the soft edges of the part
   return isHit;
 }
 
@@ -162,7 +162,7 @@ void FWWindow::DrawFrame(FWDrawContext& context) {
   const FrameDrawing drawing(*this);
   const FWDrawingSaver saver(context);
   const FWClipSaver clip(context, nullptr);
-  context.SetForeColor(FWGetInterfaceColor(0));
+  context.SetForeColor(FWGetInterfaceColor(kFWFace));
   context.ResetPenMode();
 
   FWRect border = GetClientBounds();

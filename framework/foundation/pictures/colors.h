@@ -31,6 +31,13 @@ struct FWRGBTriple {
   bool operator==(const FWRGBTriple&) const = default;
 };
 
-// The colours in which windows and controls are drawn, from 0 to 27. The application sets them as it starts.
+// The colours in which windows and controls are drawn, from 0 to 27; colors.cpp lists those without a name.
+// The application sets them as it starts.
+enum FWInterfaceColor : int32_t {
+  kFWFace = 0,     // of windows and controls
+  kFWLight = 1,    // edges towards the light
+  kFWDark = 2,     // the others
+  kFWDimmed = 10,  // what cannot be used now
+};
 void FWInitInterfaceColors();
 FWColor FWGetInterfaceColor(int32_t index);

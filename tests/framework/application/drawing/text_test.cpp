@@ -127,9 +127,9 @@ TEST_F(TextDrawing, LabelsHaveShadows) {
       EXPECT_EQ(context.GetForeColor(), FWColor(0, 1, 2, 3));
     });
     EXPECT_EQ(label, Picture([=](FWDrawContext& context) {
-                context.SetForeColor(FWGetInterfaceColor(1));
+                context.SetForeColor(FWGetInterfaceColor(kFWLight));
                 Text(11, 21, "Blur")(context);
-                context.SetForeColor(isDisabled ? FWGetInterfaceColor(10) : kFWBlack);
+                context.SetForeColor(isDisabled ? FWGetInterfaceColor(kFWDimmed) : kFWBlack);
                 Text(10, 20, "Blur")(context);
               }));
   }

@@ -6,6 +6,7 @@
 
 #include "framework/application/events/timers.h"
 #include "framework/application/menus/popup_level.h"
+#include "tests/support/pixels.h"
 #include "tests/support/scripted_application.h"
 
 namespace {
@@ -176,12 +177,7 @@ TEST_F(PopupMenu, RefusesToOpenTwice) {
 
 TEST_F(PopupMenu, DrawsTheSameAgain) {
   const auto take = [&](std::vector<uint32_t>& pixels) {
-    person.PassTime(20).Then([&] {
-      const ImageBuffer& screen = person.Screen();
-      for (int32_t row = 0; row < screen.GetHeight(); ++row) {
-        pixels.insert(pixels.end(), screen.Row<uint32_t>(row), screen.Row<uint32_t>(row) + screen.GetWidth());
-      }
-    });
+    person.PassTime(20).Then([&] { pixels = test_support::CopyPixels(person.Screen()); });
   };
   std::vector<uint32_t> before, after;
   Press({400, 400});
