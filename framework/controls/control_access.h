@@ -5,6 +5,7 @@
 
 #include "framework/application/views/view.h"
 #include "framework/application/windows/window.h"
+#include "framework/foundation/objects/weak_reference.h"
 #include "framework/foundation/text/exceptions.h"
 
 // Draws a control at once, where it can be seen.
@@ -17,6 +18,13 @@ inline void FWRedraw(FWView& view) {
 // For the static setters of controls: draws with the context, if there is one.
 inline void FWRedraw(FWView& view, FWDrawContext* context) {
   if (context && view.CanBeSeen()) view.DrawClipped(*context);
+}
+
+// The mouse has been released, after a drag that changed the control's value.
+inline void FWNotifyDragEnd(FWView& view) {
+  const WeakReference told(&view);
+  view.NotifyControlChanged(&view, 2);
+  if (told) view.NotifyControlHit(&view);
 }
 
 // The control of a window with an id, or the view itself. One of another class is reported, and null.
@@ -35,6 +43,13 @@ inline bool FWKnowsVersion(int32_t version, int32_t newest, const char* classNam
   if (version >= 1 && version <= newest) return true;
   FWReportAssertion((std::string("Unknown '") + className + "' version").c_str(), className, 1);
   return false;
+}
+
+// A side that is too short gets the control's usual length.
+inline FWRect FWWithUsualSize(const FWRect& rect, int32_t least, int32_t usualWidth, int32_t usualHeight) {
+  const int32_t width = rect.Width() < least ? usualWidth : rect.Width();
+  const int32_t height = rect.Height() < least ? usualHeight : rect.Height();
+  return {rect.left, rect.top, rect.left + width, rect.top + height};
 }
 
 // Which part of its frame a control lets a layout tool drag, where only its sides can move: 5 left, 6 right,

@@ -116,20 +116,24 @@ void EditText::Draw(FWDrawContext& context) {
   context.DrawSunkenBevel(frame);
   FWRect inside = frame;
   inside.Expand(-1);
-  context.SetForeColor(IsDisabled() ? FWGetInterfaceColor(10) : kFWBlack);
+  context.SetForeColor(IsDisabled() ? FWGetInterfaceColor(kFWDimmed) : kFWBlack);
   context.FrameRect(inside);
   inside.Expand(-1);
-  context.FillRectWithColor(inside, FWGetInterfaceColor(0));  // stays as a shadow at the left and the top
+  context.FillRectWithColor(inside,
+                            FWGetInterfaceColor(kFWFace));  // stays as a shadow at the left and the top
   context.FillRectWithColor(FWRect(inside.left + 1, inside.top + 1, inside.right, inside.bottom), kFWWhite);
   DrawText(context);
 }
 
 void EditText::DrawText(FWDrawContext& context) {
+  FWRect visibleText = GetVisibleRect();
+  GlobalToLocalRect(&visibleText);
+  textRect.Intersect(visibleText, &visibleText);
   const FWDrawingSaver saver(context);
-  const FWClipSaver clip(context, &textRect);
+  const FWClipSaver clip(context, &visibleText);
   context.ResetPenMode();
   context.FillRectWithColor(textRect, kFWWhite);
-  context.SetForeColor(IsDisabled() ? FWGetInterfaceColor(10) : kFWBlack);
+  context.SetForeColor(IsDisabled() ? FWGetInterfaceColor(kFWDimmed) : kFWBlack);
   const FWTextStyle style = GetTextStyle();
   const FWFontMetrics metrics = style.GetFontMetrics();
   context.SetFont(style);
@@ -204,11 +208,6 @@ void EditText::DoIdle() {
 void EditText::LeaveKeyView() {
   if (GetWindow() && GetWindow()->ViewMngr().GetKeyView() == this)
     GetWindow()->ViewMngr().SetKeyView(nullptr);
-}
-
-void EditText::SetVisible(bool flag) {
-  FWView::SetVisible(flag);
-  if (!flag) LeaveKeyView();
 }
 
 void EditText::VisibilityChanged() {

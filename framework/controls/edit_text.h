@@ -54,7 +54,6 @@ class EditText : public FWNamedView<EditText>, public FWIdleProcess {
   bool DoAutoKey(FWEvent& event) override;
   bool MouseWithin() override;
   bool SetKeyFocus(bool hasFocus) override;
-  void SetVisible(bool flag) override;
   void VisibilityChanged() override;
   void SetDisabled(bool flag) override;
   void ResetValue() override { SetText(""); }

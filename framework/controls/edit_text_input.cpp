@@ -3,6 +3,7 @@
 #include "framework/application/events/input.h"
 #include "framework/application/windows/window.h"
 #include "framework/controls/edit_text.h"
+#include "framework/foundation/objects/weak_reference.h"
 #include "framework/foundation/pictures/clipboard.h"
 #include "framework/foundation/text/text.h"
 
@@ -91,8 +92,10 @@ bool EditText::DoKeyDown(FWEvent& event) {
   if (!isEditable) return false;
   const bool isTaken = HandleKey(event);
   if (isTaken) {
+    const WeakReference self(this);
     NotifyControlHit(this);
-    if (!FWIsNavigationKey(event.GetCharacter())) MarkTyping();
+    if (self && !FWIsNavigationKey(event.GetCharacter())) MarkTyping();
+    if (!self) return true;
   }
   return GetWindow()->DoKeyDown(event) || isTaken;
 }

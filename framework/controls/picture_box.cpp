@@ -15,9 +15,9 @@ void PictureBox::SetBounds(const FWRect& rect) {
   if (picture.Get()) {
     const FWRect size = picture.GetBounds();
     newBounds.Set(rect.left, rect.top, rect.left + size.right + 2, rect.top + size.bottom + 2);
-    pictureRect = newBounds;
-    pictureRect.Expand(-1);
   }
+  pictureRect = newBounds;
+  pictureRect.Expand(-1);
   FWView::SetBounds(newBounds);
 }
 

@@ -158,7 +158,7 @@ void Process::DrawItem(FWDrawContext& context, const Text& item) const {
 void Process::Draw(FWDrawContext& context) {
   const FWTextStyleSaver font(context);
   context.SetFont(GetTextStyle());
-  context.FillRectWithColor(frame, FWGetInterfaceColor(0));
+  context.FillRectWithColor(frame, FWGetInterfaceColor(kFWFace));
   context.DrawRaisedBevel(frame);
   for (const Text* const item : {&title, &label, &valueText, &countText}) DrawItem(context, *item);
   StatusBar::Draw(context);

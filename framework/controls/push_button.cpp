@@ -4,6 +4,7 @@
 #include "framework/application/events/input.h"
 #include "framework/application/events/press_tracker.h"
 #include "framework/controls/control_access.h"
+#include "framework/controls/pen.h"
 
 // ---- Settings ----
 
@@ -15,11 +16,7 @@ void PushButton::Init(FWWindow* window, const FWRect& rect, const char* newTitle
 }
 
 void PushButton::SetBounds(const FWRect& rect) {
-  constexpr int32_t kLeast = 7, kUsual = 20;
-  FWRect newBounds = rect;
-  if (rect.Width() < kLeast) newBounds.right = int16_t(rect.left + kUsual);
-  if (rect.Height() < kLeast) newBounds.bottom = int16_t(rect.top + kUsual);
-  FWView::SetBounds(newBounds);
+  FWView::SetBounds(FWWithUsualSize(rect, 7, 20, 20));
   CalcLayout();
 }
 
@@ -129,54 +126,28 @@ void PushButton::CalcLayout() {
 
 // ---- Drawing ----
 
-namespace {
-
-// Lines between points, in a colour of the interface.
-class Pen {
- public:
-  explicit Pen(FWDrawContext& context) : context(context) {}
-  Pen& Color(int32_t index) {
-    context.SetForeColor(FWGetInterfaceColor(index));
-    return *this;
-  }
-  Pen& Line(int32_t h, int32_t v, int32_t toH, int32_t toV) {
-    context.MoveTo(h, v);
-    return To(toH, toV);
-  }
-  Pen& To(int32_t h, int32_t v) {
-    context.LineTo(h, v);
-    return *this;
-  }
-  Pen& Dot(int32_t h, int32_t v) { return Line(h, v, h, v); }
-
- private:
-  FWDrawContext& context;
-};
-
-}  // namespace
-
 void PushButton::DrawDefaultRing(FWDrawContext& context) const {
   FWRect ring = GetBounds();
   ring.Expand(-1);
   context.FillRectWithColor(ring, FWGetInterfaceColor(5));
   const int32_t left = GetBounds().left, top = GetBounds().top;
   const int32_t right = GetBounds().right - 1, bottom = GetBounds().bottom - 1;
-  Pen pen(context);
-  pen.Color(1).Line(left, bottom - 3, left, top + 3).To(left + 3, top).To(right - 3, top);
-  pen.Color(2).Line(right, top + 3, right, bottom - 3).To(right - 3, bottom).To(left + 3, bottom);
+  FWPen pen(context);
+  pen.Color(kFWLight).Line(left, bottom - 3, left, top + 3).To(left + 3, top).To(right - 3, top);
+  pen.Color(kFWDark).Line(right, top + 3, right, bottom - 3).To(right - 3, bottom).To(left + 3, bottom);
 }
 
 void PushButton::DrawSquareFrame(FWDrawContext& context, FWRect rect) const {
   FWRect face = rect;
   face.Expand(-1);
-  context.FillRectWithColor(face, FWGetInterfaceColor(0));
+  context.FillRectWithColor(face, FWGetInterfaceColor(kFWFace));
   if (state) {
     context.DrawSunkenBevel(face);
   } else {
     context.DrawRaisedBevel(face);
   }
   const int32_t left = rect.left, top = rect.top, right = rect.right - 1, bottom = rect.bottom - 1;
-  Pen(context)
+  FWPen(context)
       .Color(IsDisabled() ? 10 : 12)
       .Line(left + 1, top, right - 1, top)
       .Line(right, top + 1, right, bottom - 1)
@@ -190,7 +161,7 @@ void PushButton::DrawRoundedFrame(FWDrawContext& context, FWRect rect) const {
   context.FillRectWithColor(face, FWGetInterfaceColor(state ? 5 : 0));
   const int32_t l = rect.left, t = rect.top, r = rect.right - 1, b = rect.bottom - 1;
   const auto shade = [this](int32_t pressed, int32_t normal) { return state ? pressed : normal; };
-  Pen pen(context);
+  FWPen pen(context);
 
   pen.Color(IsDisabled() ? 10 : 12);
   pen.Line(l + 2, t, r - 2, t).Line(l + 2, b, r - 2, b).Line(l, t + 2, l, b - 2).Line(r, t + 2, r, b - 2);
@@ -210,8 +181,13 @@ void PushButton::DrawRoundedFrame(FWDrawContext& context, FWRect rect) const {
   if (!IsDefaultButton()) return;
 
   // The ring below and to the right catches light. Around others lies what is not theirs.
-  pen.Color(0).Line(l + 3, b + 1, r - 2, b + 1).Line(r + 1, b - 2, r + 1, t + 3);
+  pen.Color(kFWFace).Line(l + 3, b + 1, r - 2, b + 1).Line(r + 1, b - 2, r + 1, t + 3);
   pen.Dot(r - 1, b).Dot(r, b - 1);
+}
+
+FWPoint PushButton::GetTitleLocation() const {
+  const int32_t shift = state ? 1 : 0;
+  return {int16_t(titleLocation.v + shift), int16_t(titleLocation.h + shift)};
 }
 
 void PushButton::Draw(FWDrawContext& context) {
@@ -224,18 +200,17 @@ void PushButton::Draw(FWDrawContext& context) {
   if (frameStyle == kSquare) DrawSquareFrame(context, frame);
   if (frameStyle == kRounded) DrawRoundedFrame(context, frame);
 
-  const int32_t shift = state ? 1 : 0;
   if (picture.Get()) {
     FWRect rect = pictureRect;
-    rect.Offset(shift, shift);
+    if (state) rect.Offset(1, 1);
     context.DrawImageAt(picture.Get(), rect);
-    if (IsDisabled()) context.BlendRect(rect, 0.6, FWGetInterfaceColor(0));
+    if (IsDisabled()) context.BlendRect(rect, 0.6, FWGetInterfaceColor(kFWFace));
   }
   if (title.GetLength() > 0) {
     const FWTextStyleSaver font(context);
     context.SetTextBold(isBold);
-    const int32_t room = std::max(1, titleRight - titleLocation.h);
-    context.DrawLabelText(titleLocation.h + shift, titleLocation.v + shift, title, IsDisabled(), room);
+    const FWPoint place = GetTitleLocation();
+    context.DrawLabelText(place.h, place.v, title, IsDisabled(), GetTitleRoom());
   }
 }
 
@@ -314,22 +289,17 @@ void PushButton::Write(GlobalSerialStream& stream) {
 
 // ---- The buttons of dialogs ----
 
-// A rectangle that is too narrow or too low gets the button's usual size.
-static void InitDialogButton(PushButton& button, FWWindow* window, FWRect rect, const char* title,
-                             int32_t imageID, const FWRect& usual) {
-  constexpr int32_t kLeast = 10;
+static void InitDialogButton(PushButton& button, FWWindow* window, const FWRect& rect, const char* title,
+                             int32_t imageID, int32_t usualWidth, int32_t usualHeight) {
   button.SetBoldTitle(true);
   button.Init(window, rect, title, imageID);
-  rect = button.GetBounds();
-  if (rect.Width() < kLeast) rect.right = int16_t(rect.left + usual.Width());
-  if (rect.Height() < kLeast) rect.bottom = int16_t(rect.top + usual.Height());
-  button.SetBounds(rect);
+  button.SetBounds(FWWithUsualSize(button.GetBounds(), 10, usualWidth, usualHeight));
 }
 
 void OKButton::Init(FWWindow* window, const FWRect& rect, const char* newTitle) {
-  InitDialogButton(*this, window, rect, newTitle ? newTitle : "OK", 131, FWRect(0, 0, 74, 29));
+  InitDialogButton(*this, window, rect, newTitle ? newTitle : "OK", 131, 74, 29);
 }
 
 void CancelButton::Init(FWWindow* window, const FWRect& rect, const char* newTitle) {
-  InitDialogButton(*this, window, rect, newTitle ? newTitle : "Cancel", 130, FWRect(0, 0, 66, 24));
+  InitDialogButton(*this, window, rect, newTitle ? newTitle : "Cancel", 130, 66, 24);
 }

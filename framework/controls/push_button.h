@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "framework/application/documents/dialogs.h"
 #include "framework/application/views/named_view.h"
 #include "framework/controls/shared_picture.h"
@@ -39,6 +41,11 @@ class PushButton : public FWNamedView<PushButton> {
 
   static void GSetState(FWWindow* window, int32_t id, bool state, FWDrawContext* context = nullptr);
   static bool GGetState(FWWindow* window, int32_t id, FWView* view = nullptr);
+
+ protected:
+  bool IsTitleBold() const { return isBold; }
+  FWPoint GetTitleLocation() const;  // moves when the button is pressed
+  int32_t GetTitleRoom() const { return std::max(1, titleRight - titleLocation.h); }
 
  private:
   FWTextStyle GetTitleStyle() const;

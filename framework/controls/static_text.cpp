@@ -19,13 +19,23 @@ void StaticText::SetBounds(const FWRect& rect) {
   FWView::SetBounds(newBounds);
 }
 
+// Letters and their shadows reach a little beyond the bounds.
+void StaticText::InvalidateText() {
+  if (!CanBeSeen()) return;
+  FWRect rect = GetWindowBounds();
+  rect.Expand(2);
+  GetWindow()->InvalRect(&rect);
+}
+
 void StaticText::SetText(std::string_view newText) {
   if (CanBeSeen()) {
     FWDrawContext context(this);
-    context.FillRectWithColor(GetBounds(), FWGetInterfaceColor(0));
+    context.FillRectWithColor(GetBounds(), FWGetInterfaceColor(kFWFace));
   }
+  InvalidateText();
   text = newText;
   SetBounds(GetBounds());
+  InvalidateText();
 }
 
 void StaticText::Draw(FWDrawContext& context) {

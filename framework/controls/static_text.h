@@ -27,6 +27,8 @@ class StaticText : public FWNamedView<StaticText> {
   static void GSetLong(FWWindow* window, int32_t id, int32_t number, FWDrawContext* context = nullptr);
 
  private:
+  void InvalidateText();
+
   int32_t style = kLabel;
   FWDynamicString text;
   FWPoint textLocation;  // the start of a label's baseline

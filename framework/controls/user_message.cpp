@@ -6,6 +6,7 @@
 #include <cstdio>
 
 #include "framework/application/events/input.h"
+#include "framework/application/windows/app_state.h"
 #include "framework/controls/dialog_text.h"
 #include "framework/controls/picture_box.h"
 #include "framework/controls/push_button.h"
@@ -155,6 +156,17 @@ bool FWUserMsg::DoKeyDown(FWEvent& event) {
     return ControlHit(thirdButton);
   }
   return FWModalDialog::DoKeyDown(event);
+}
+
+FWQuestion::Answer FWAskWithDialog(const FWQuestion& question) {
+  if (!GetWin32AppState().HasFrame()) return FWAskWithAlert(question);
+  FWUserMsg message("%s", question.text.c_str());
+  message.SetIcon(question.icon);
+  message.SetTitles(question.first, question.second, question.third);
+  message.SetAlert(question.isAlert);
+  message.DoModal();
+  Dependable::SendMessage(&message, Dependable::IsBeingDeleted);
+  return message.GetHitButton();
 }
 
 bool FWShowMessage(const char* format, ...) {

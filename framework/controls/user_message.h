@@ -44,5 +44,8 @@ class FWUserMsg : public FWModalDialog {
   PushButton* thirdButton = nullptr;
 };
 
+// As a message, or an alert of the platform while there is no frame for it.
+FWQuestion::Answer FWAskWithDialog(const FWQuestion& question);
+
 // False when there is no format, and then nothing is shown.
 [[gnu::format(printf, 1, 2)]] bool FWShowMessage(const char* format, ...);
