@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <array>
 
+#include "colorpicker/registered_views.h"
 #include "framework/application/views/container_views.h"
 #include "framework/application/views/window_layout.h"
 #include "framework/controls/registered_views.h"
@@ -69,6 +70,12 @@ void LayoutBuilder::AddLine(const SourceLine& line) {
   path.push_back({AddView(line, path.back()), line.indent});
 }
 
+static FWView* GetPage(const SourceLine& line, const FWBranchingControl& control, int32_t index) {
+  FWView* const page = control.GetBranch(index);
+  if (!page) throw SourceError(line, "the control has no such page");
+  return page;
+}
+
 // A line for a page tells about the next one that its control has made itself.
 FWView* LayoutBuilder::AddView(const SourceLine& line, OpenView& parent) {
   ViewWords words(line);
@@ -78,9 +85,10 @@ FWView* LayoutBuilder::AddView(const SourceLine& line, OpenView& parent) {
   const FWRect place = TakePlace(words);
 
   FWView* view;
-  if (const auto pages = dynamic_cast<FWBranchingControl*>(parent.view)) {
-    view = className == "BranchItem" ? pages->GetBranch(parent.pages++) : nullptr;
-    if (!view) throw SourceError(line, "the control has no such page");
+  const auto pages = dynamic_cast<FWBranchingControl*>(parent.view);
+  if (pages && pages->GetBranchCount() > 0) {
+    if (className != BranchItem::kClassName) throw SourceError(line, "this belongs on a page");
+    view = GetPage(line, *pages, parent.pages++);
   } else {
     view = MakeView(className, place, words).release();
     if (!view) throw SourceError(line, "\"" + className + "\" is no class of views");
@@ -110,6 +118,7 @@ std::string LayoutBuilder::Finish(const ResourceSource& source) {
 
 std::string MakeLayout(const ResourceSource& source) {
   FWInstallControls();  // so that the linker keeps them
+  FWInstallColorControls();
   LayoutBuilder builder;
   for (const SourceLine& line : source.lines) builder.AddLine(line);
   return builder.Finish(source);

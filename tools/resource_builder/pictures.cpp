@@ -171,59 +171,82 @@ std::string MakeDrawing(const ResourceSource& source) {
 
 // ---- Cursors ----
 
-// The colour cursor record, its pixel map, the pixels as a byte each, and their colours.
-std::string MakeCursor(const ResourceSource& source) {
-  constexpr uint32_t kSide = 16, kMapPlace = 96, kPixelsPlace = kMapPlace + 50,
-                     kColorsPlace = kPixelsPlace + kSide * kSide;
-  uint16_t column = 0, row = 0;
+static constexpr uint32_t kCursorSide = 16;
+
+namespace {
+
+struct Cursor {
+  Picture picture;
+  uint16_t column = 0, row = 0;  // that point
+};
+
+struct CursorPixels {
+  std::vector<uint32_t> colors = {0xFFFFFFFF};  // where a cursor is clear, white leaves the screen as it is
+  std::string indexes;                          // of the colours, a byte for each pixel
+  std::array<uint16_t, kCursorSide> blackBits = {}, maskBits = {};
+};
+
+}  // namespace
+
+static Cursor ReadCursor(const ResourceSource& source) {
+  Cursor cursor;
   bool hasHotSpot = false;
-  const Picture picture =
+  cursor.picture =
       ReadCharacters(source, [&](const SourceLine& line, const std::string& name, const std::string& value) {
         const std::vector<Word> words = ReadWords({line.place, value});
         if (name != "hot spot" || words.size() != 2) {
           throw SourceError(line, "a cursor has a \"hot spot = COLUMN ROW\"");
         }
-        column = uint16_t(ReadNumber(line, words[0].text, 0, kSide - 1));
-        row = uint16_t(ReadNumber(line, words[1].text, 0, kSide - 1));
+        cursor.column = uint16_t(ReadNumber(line, words[0].text, 0, kCursorSide - 1));
+        cursor.row = uint16_t(ReadNumber(line, words[1].text, 0, kCursorSide - 1));
         hasHotSpot = true;
       });
   if (!hasHotSpot) throw SourceError(source.heading, "the cursor has no hot spot");
-  if (picture.width != kSide || picture.height != kSide) {
+  if (cursor.picture.width != kCursorSide || cursor.picture.height != kCursorSide) {
     throw SourceError(source.heading, "a cursor has 16 rows of 16 characters");
   }
+  return cursor;
+}
 
-  // Where a cursor is clear, white leaves the screen as it is.
-  std::vector<uint32_t> colors = {0xFFFFFFFF};
-  std::string pixels;
-  std::array<uint16_t, kSide> blackBits = {}, maskBits = {};
-  for (uint32_t i = 0; i < kSide * kSide; ++i) {
+static CursorPixels IndexColors(const ResourceSource& source, const Picture& picture) {
+  CursorPixels result;
+  for (uint32_t i = 0; i < kCursorSide * kCursorSide; ++i) {
     const uint32_t pixel = picture.pixels[i], alpha = pixel >> 24;
     if (alpha != 0 && alpha != 255) throw SourceError(source.heading, "a cursor has no half-clear colours");
-    const uint32_t color = alpha == 0 ? colors[0] : pixel;
-    const auto known = std::ranges::find(colors, color);
-    pixels += char(known - colors.begin());
-    if (known == colors.end()) colors.push_back(color);
-    const auto bit = uint16_t(0x8000 >> i % kSide);
-    if (alpha != 0) maskBits[i / kSide] |= bit;
-    if ((color >> 8 & 0xFF) < 128) blackBits[i / kSide] |= bit;  // green is most of the brightness
+    const uint32_t color = alpha == 0 ? result.colors[0] : pixel;
+    const auto known = std::ranges::find(result.colors, color);
+    result.indexes += char(known - result.colors.begin());
+    if (known == result.colors.end()) result.colors.push_back(color);
+    const auto bit = uint16_t(0x8000 >> i % kCursorSide);
+    if (alpha != 0) result.maskBits[i / kCursorSide] |= bit;
+    if ((color >> 8 & 0xFF) < 128)
+      result.blackBits[i / kCursorSide] |= bit;  // green is most of the brightness
   }
+  return result;
+}
 
+// The colour cursor record, its pixel map, the pixels as a byte each, and their colours.
+std::string MakeCursor(const ResourceSource& source) {
+  constexpr uint32_t kMapPlace = 96, kPixelsPlace = kMapPlace + 50,
+                     kColorsPlace = kPixelsPlace + kCursorSide * kCursorSide;
+  const Cursor cursor = ReadCursor(source);
+  const CursorPixels pixels = IndexColors(source, cursor.picture);
   ByteWriter bytes;
   bytes.Add(uint16_t(0x8001), kMapPlace, kPixelsPlace, 0, uint16_t(0), 0);
-  for (const uint16_t bits : blackBits) bytes.Add(bits);
-  for (const uint16_t bits : maskBits) bytes.Add(bits);
-  bytes.Add(row, column, 0, 0);
+  for (const uint16_t bits : pixels.blackBits) bytes.Add(bits);
+  for (const uint16_t bits : pixels.maskBits) bytes.Add(bits);
+  bytes.Add(cursor.row, cursor.column, 0, 0);
 
-  constexpr uint16_t kBitsPerPixel = 8;
-  bytes.Add(0, uint16_t(0x8000 | kSide), uint16_t(0), uint16_t(0), uint16_t(kSide), uint16_t(kSide));
+  constexpr uint16_t kBitsPerPixel = 8, kSide = kCursorSide;
+  bytes.Add(0, uint16_t(0x8000 | kSide), uint16_t(0), uint16_t(0), kSide, kSide);
   bytes.Add(uint16_t(0), uint16_t(0), 0, kPixelsPerInch, kPixelsPerInch);
   bytes.Add(uint16_t(0), kBitsPerPixel, uint16_t(1), kBitsPerPixel, 0, kColorsPlace, 0);
-  bytes.AddText(pixels);
+  bytes.AddText(pixels.indexes);
 
-  bytes.Add(0, uint16_t(0), uint16_t(colors.size() - 1));
-  for (size_t i = 0; i < colors.size(); ++i) {
+  bytes.Add(0, uint16_t(0), uint16_t(pixels.colors.size() - 1));
+  for (size_t i = 0; i < pixels.colors.size(); ++i) {
     bytes.Add(uint16_t(i));
-    for (const int shift : {16, 8, 0}) bytes.Add(uint16_t((colors[i] >> shift & 0xFF) * 0x101));
+    for (const int shift : {16, 8, 0}) bytes.Add(uint16_t((pixels.colors[i] >> shift & 0xFF) * 0x101));
   }
   return bytes.Content();
 }

@@ -26,6 +26,15 @@ std::string ViewWords::TakeText() {
   return text;
 }
 
+std::vector<std::string> ViewWords::TakeTexts() {
+  std::vector<std::string> texts;
+  for (const Word& word : words) {
+    if (word.isQuoted) texts.push_back(word.text);
+  }
+  std::erase_if(words, [](const Word& word) { return word.isQuoted; });
+  return texts;
+}
+
 std::string ViewWords::TakeText(std::string_view name) {
   const auto word = FindName(name, 1);
   if (word == words.end()) return {};

@@ -14,6 +14,7 @@ class ViewWords {
   std::string TakeClass();
   int32_t TakeID();                             // 0 when there is none behind the class
   std::string TakeText();                       // in quotes; the first that is left, or nothing
+  std::vector<std::string> TakeTexts();         // all that are left
   std::string TakeText(std::string_view name);  // the one behind the name
   bool TakeFlag(std::string_view name);
   int32_t TakeNumber(std::string_view name, int32_t usual = 0);
