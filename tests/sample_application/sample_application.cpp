@@ -2,7 +2,8 @@
 
 #include <cstdio>
 
-#include "common/four_char_code.h"
+#include "colorpicker/color_scrap.h"
+#include "colorpicker/registered_views.h"
 #include "framework/application/drawing/draw_savers.h"
 #include "framework/application/events/edit_commands.h"
 #include "framework/application/menus/menu_manager.h"
@@ -17,6 +18,7 @@
 #include "framework/controls/text_dialog.h"
 #include "framework/controls/user_message.h"
 #include "framework/desktop/desktop.h"
+#include "tests/sample_application/control_gallery.h"
 
 namespace sample {
 
@@ -32,23 +34,6 @@ void Note(const std::string& text) {
 }
 
 // ---- Patches of colour ----
-
-namespace {
-
-class ColorScrap : public FWDragScrap {
- public:
-  explicit ColorScrap(const FWColor& color) : color(color) {}
-  uint32_t GetFlavor() const override { return FourCC("ARGB"); }
-  void GetData(const void** data, int32_t* size) const override {
-    *data = &color;
-    *size = sizeof color;
-  }
-
- private:
-  const FWColor color;
-};
-
-}  // namespace
 
 Patch::Patch(FWWindow* window, const FWRect& rect, const FWColor& color) : color(color) {
   SetWindow(window);
@@ -85,14 +70,8 @@ void Patch::DragEnter(const FWPoint& /*point*/, const FWDragScrapList& /*scraps*
 void Patch::DragLeave(const FWPoint& /*point*/, const FWDragScrapList& /*scraps*/) { SetHighlighted(false); }
 
 void Patch::Drop(const FWDragScrapList& scraps) {
-  const FWDragScrap* const scrap = scraps.FindFlavor(FourCC("ARGB"));
-  if (!scrap) return;
-  const void* data;
-  int32_t size;
-  scrap->GetData(&data, &size);
-  color = *static_cast<const FWColor*>(data);
   SetHighlighted(false);
-  Note("dropped a colour");
+  if (ColorScrap::Find(scraps, &color)) Note("dropped a colour");
 }
 
 // ---- The window ----
@@ -111,7 +90,7 @@ MainWindow::MainWindow() : FWWindow(kOrdinary) {
   };
   add(new PictureBox, 0, FWRect(12, 12, 0, 0), 140);
   add(new StaticText, 0, FWRect(60, 14, 0, 0), "Lights, camera, frames: Größe × Höhe", StaticText::kLabel);
-  add(new StaticText, kStateText, FWRect(60, 32, 380, 45), "Ready", StaticText::kBlock);
+  add(new StaticText, kStateText, FWRect(60, 32, 0, 0), "Ready", StaticText::kLabel);
   add(new EditText, kNameField, FWRect(12, 60, 240, 80), "Name:");
   add(new PushButton, kAskButton, FWRect(250, 58, 340, 82), "Ask...", 0);
   root.AddLastChild(new Patch(this, FWRect(12, 96, 92, 156), FWColor(255, 220, 90, 60)));
@@ -120,7 +99,6 @@ MainWindow::MainWindow() : FWWindow(kOrdinary) {
 
 void MainWindow::ShowState(const std::string& text) {
   StaticText::GSetString(this, kStateText, text);
-  ViewMngr().FindViewByID(kStateText)->Invalidate();
   Note(text);
 }
 
@@ -177,6 +155,11 @@ static int AskForMemory(FWUserOp* /*item*/) {
   return 0;
 }
 
+static int ShowControls(FWUserOp* /*item*/) {
+  App().ShowControls();
+  return 0;
+}
+
 static int UpdateToggle(FWUserOp* item) {
   item->SetTitle(App().GetWindow().IsVisible() ? "Hide Window" : "Show Window");
   return 0;
@@ -199,6 +182,7 @@ static constexpr FWMenuDescription kFileMenu[] = {
      .key = 'K',
      .modifiers = FWEvent::kCommand},
     {.title = "Memory...", .command = 7, .execute = AskForMemory},
+    {.title = "Show Controls...", .command = 8, .execute = ShowControls},
     {.title = "Hide Window", .command = 3, .update = UpdateToggle, .execute = Toggle},
     {.title = "-", .flags = FWUserOp::kSeparator},
     {.title = "Quit",
@@ -272,6 +256,11 @@ void Application::OpenDocuments(const std::list<FWFilePath>& paths) {
   for (const FWFilePath& path : paths) Note("open " + std::string(path.View()));
 }
 
+void Application::ShowControls() {
+  if (!gallery) gallery = new ControlGallery;
+  gallery->Select();
+}
+
 void Application::AskForName() {
   FWStr<63> name;
   EditText::GGetString(window, kNameField, &name);
@@ -282,6 +271,7 @@ void Application::AskForName() {
 
 bool Run() {
   FWInstallControls();
+  FWInstallColorControls();
   GetWin32AppState().SetAppName("Sample");
   const bool isStarted = FWAppStartup();
   if (isStarted) {

@@ -15,6 +15,8 @@ namespace sample {
 
 constexpr int32_t kNameField = 1, kAskButton = 2, kStateText = 3;
 
+class ControlGallery;
+
 // A patch of colour, which can be dragged onto another one.
 class Patch : public FWView, public FWDragReceiver {
  public:
@@ -49,9 +51,11 @@ class Application : public FWApp {
 
   MainWindow& GetWindow() { return *window; }
   void AskForName();
+  void ShowControls();
 
  private:
   MainWindow* window;
+  ControlGallery* gallery = nullptr;  // until it is asked for
   std::unique_ptr<FWIdleTimer> progressTimer;
 };
 

@@ -83,3 +83,18 @@ TEST_F(SampleApplicationTest, SharesWhatIsCopiedWithOtherPrograms) {
   side->UseOtherProgram([&] { EXPECT_EQ(side->clipboardText, std::nullopt); });  // has its picture still
   Run();
 }
+
+TEST_F(SampleApplicationTest, ShowsOneOfEachControl) {
+  const Point content{33, 57};
+  side->ChooseMenu("File/Show Controls...");
+  side->Click(content + Point{20, 16}).Click(content + Point{30, 46});  // governs the radio buttons
+  side->Click(content + Point{20, 16}).Click(content + Point{30, 46});
+  side->Click(content + Point{240, 50}).Type("Ada").Click(content + Point{240, 80});
+  side->Click(content + Point{100, 129});
+  side->Click(content + Point{330, 18}).Move(content + Point{300, 80}).Click(content + Point{310, 90});
+  side->Click(content + Point{395, 258});
+  Run();
+  EXPECT_EQ(sample::Notes(),
+            (std::vector<std::string>{"options off", "options on", "quality 0", "hello Ada", "scrolled to 47",
+                                      "scrolled to 47", "page 2", "clicked the drawing"}));
+}
