@@ -9,11 +9,13 @@
 #include "framework/application/windows/window.h"
 #include "framework/desktop/desktop.h"
 #include "framework/desktop/scripted_side.h"
+#include "tests/support/temporary_folder.h"
 
 namespace test_support {
 
 struct PlainApp : FWApp {
-  void GetPreferencesFolder(FWFilePath* /*path*/) override {}
+  void GetPreferencesFolder(FWFilePath* path) override { *path = preferences.Path().c_str(); }
+  const TemporaryFolder preferences;
 };
 
 // An application with the program's own resources, and a person who does what the test says.

@@ -9,34 +9,22 @@
 #include "framework/controls/text_dialog.h"
 #include "framework/controls/user_message.h"
 #include "framework/foundation/pictures/clipboard.h"
+#include "tests/framework/controls/control_application.h"
 #include "tests/support/recorded_alerts.h"
-#include "tests/support/scripted_application.h"
 
 using desktop::Point;
 namespace keys = desktop::keys;
 
 namespace {
 
-struct ControlsTest : testing::Test {
-  template <class Control, class... Settings>
-  Control& Add(const Settings&... settings) {
-    auto* const control = new Control;
-    control->Init(&window, settings...);
-    window.ViewMngr().GetViewTree()->AddLastChild(control);
-    return *control;
-  }
-
-  test_support::ScriptedApplication application;
-  desktop::ScriptedSide& side = *application.side;
-  struct Target : FWWindow {
-    Target() : FWWindow(kOrdinary) {}
-    bool ControlHit(FWView* /*view*/) override { return ++hits; }
-    void NotifyTypingDone(FWView* /*target*/) override { ++pauses; }
-    int32_t hits = 0, pauses = 0;
-  };
-  Target& window = test_support::OpenWindow<Target>(FWRect(100, 100, 400, 300));
-  const Point content{103, 125};
+struct CountingWindow : FWWindow {
+  CountingWindow() : FWWindow(kOrdinary) {}
+  bool ControlHit(FWView* /*view*/) override { return ++hits; }
+  void NotifyTypingDone(FWView* /*target*/) override { ++pauses; }
+  int32_t hits = 0, pauses = 0;
 };
+
+struct ControlsTest : testing::Test, test_support::ControlApplication<CountingWindow> {};
 
 }  // namespace
 

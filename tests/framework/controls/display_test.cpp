@@ -26,6 +26,11 @@ TEST(SampleProgram, IsUsedOnADisplay) {
   // The name field, and the button that asks.
   Output("xdotool mousemove 195 225 click 1 key A d a mousemove 438 225 click 1 key Return");
   EXPECT_EQ(ReadNote(program), "hello Ada");
+  // The window with all controls: a check box, and a tab.
+  Output("xdotool mousemove 115 90 click 1 key Up Up Up Return");
+  Output("xdotool mousemove 151 173 click 1 mousemove 411 175 click 1");
+  EXPECT_EQ(ReadNote(program), "options off");
+  EXPECT_EQ(ReadNote(program), "page 1");
   // The menu opens at once, even before keys that wait: so only now. Its last item quits.
   Output("xdotool mousemove 115 90 click 1 key Up Return");
   EXPECT_EQ(ReadNote(program), "ended with 0");

@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <random>
 #include <stdexcept>
 
+#include "colorpicker/picker_dialog.h"
 #include "framework/application/documents/dialogs.h"
 #include "framework/application/events/event_loop.h"
 #include "framework/application/windows/window.h"
@@ -10,6 +12,9 @@
 #include "framework/desktop/scripted_side.h"
 #include "tests/sample_application/sample_application.h"
 #include "tests/support/display_scale.h"
+#include "tests/support/pixels.h"
+#include "tests/support/scripted_application.h"
+#include "tests/support/temporary_folder.h"
 
 using desktop::MouseButton;
 using desktop::Point;
@@ -17,21 +22,30 @@ namespace keys = desktop::keys;
 
 namespace {
 
-constexpr int32_t kWidth = 500, kHeight = 340;  // of the frame, in units
-
 // Clicks, types, drags, chooses and waits without any plan, and then quits. Now and then everything is drawn
 // again, which must not change the picture.
 class RandomPerson {
  public:
-  RandomPerson(uint32_t seed, int32_t stepCount) : random(seed), stepsLeft(stepCount) {
-    auto newSide = std::make_unique<desktop::ScriptedSide>(Scaled(kWidth), Scaled(kHeight));
+  // The size of the frame is in units.
+  RandomPerson(uint32_t seed, int32_t stepCount, int32_t width, int32_t height)
+      : random(seed), stepsLeft(stepCount), width(width), height(height) {
+    auto newSide = std::make_unique<desktop::ScriptedSide>(Scaled(width), Scaled(height));
     side = newSide.get();
     desktop::Begin(std::move(newSide));
   }
 
   void UseSampleApplication() {
+    side->ChooseMenu("File/Show Controls...");
     Next();
     sample::Run();
+  }
+
+  // Again and again.
+  void UseColorPicker() {
+    const test_support::PlainApp application;
+    Next();
+    FWFloatColor color;
+    while (stepsLeft > 0) FWPickColor(color, "Any colour", Upto(1) == 0);
   }
 
   int32_t checkCount = 0;  // of pictures
@@ -39,7 +53,7 @@ class RandomPerson {
  private:
   static int32_t Scaled(int32_t units) { return int32_t(float(units) * FWGetDisplayScale()); }
   int32_t Upto(int32_t most) { return std::uniform_int_distribution(0, most)(random); }
-  Point AnyPlace() { return {Upto(Scaled(kWidth + 20)) - 10, Upto(Scaled(kHeight + 20)) - 10}; }
+  Point AnyPlace() { return {Upto(Scaled(width + 20)) - 10, Upto(Scaled(height + 20)) - 10}; }
   MouseButton AnyButton() { return Upto(3) == 0 ? MouseButton::right : MouseButton::left; }
 
   void Next() {
@@ -74,7 +88,7 @@ class RandomPerson {
       case 9:
         return Choose();
       case 10:
-        return void(side->ResizeFrame(Scaled(kWidth - 60 + Upto(60)), Scaled(kHeight - 60 + Upto(60))));
+        return void(side->ResizeFrame(Scaled(width - 60 + Upto(60)), Scaled(height - 60 + Upto(60))));
       case 11:
         return CheckPicture();
       default:
@@ -96,9 +110,9 @@ class RandomPerson {
   }
 
   void Choose() {
-    constexpr const char* kChoices[] = {"File/About",       "File/Ask for a Name...", "File/Memory...",
-                                        "File/Hide Window", "File/Show Window",       "Edit/Copy",
-                                        "Edit/Paste"};
+    constexpr const char* kChoices[] = {
+        "File/About",       "File/Ask for a Name...", "File/Memory...", "File/Show Controls...",
+        "File/Hide Window", "File/Show Window",       "Edit/Copy",      "Edit/Paste"};
     side->ChooseMenu(kChoices[Upto(std::size(kChoices) - 1)]);
     try {
       side->TakeStep();
@@ -108,33 +122,20 @@ class RandomPerson {
 
   static bool IsCalm() {
     const FWWindow* const front = GetFrontWindow();
-    return !front || front->GetKind() == FWWindow::kOrdinary;
+    return !front || front->GetKind() != FWWindow::kPopup;
   }
 
   void CheckPicture() {
     side->Release(MouseButton::left).Release(MouseButton::right).Then([this] {
       if (!IsCalm()) return;
-      desktop::WindowTree& windows = desktop::Get().windows;
-      windows.Compose();
-      const std::vector<uint32_t> before = Pixels(windows.FramePicture());
+      const std::vector<uint32_t> before = test_support::CopyFrame();
       for (FWWindow* window = GetFrontWindow(); window; window = window->GetNextWindowBelow())
         window->InvalRect(nullptr);
       ++checkCount;
       side->Then([this, before] {  // only when there is nothing left to draw
-        desktop::WindowTree& windows = desktop::Get().windows;
-        windows.Compose();
-        EXPECT_TRUE(before == Pixels(windows.FramePicture())) << stepsLeft << " steps before the end";
+        EXPECT_TRUE(before == test_support::CopyFrame()) << stepsLeft << " steps before the end";
       });
     });
-  }
-
-  static std::vector<uint32_t> Pixels(const ImageBuffer& picture) {
-    std::vector<uint32_t> pixels;
-    for (int32_t y = 0; y < picture.GetHeight(); ++y) {
-      const uint32_t* const row = picture.Row<uint32_t>(y);
-      pixels.insert(pixels.end(), row, row + picture.GetWidth());
-    }
-    return pixels;
   }
 
   // Closes what is open, whatever it is.
@@ -142,7 +143,7 @@ class RandomPerson {
     side->Release(MouseButton::left).Release(MouseButton::right);
     side->Stroke(keys::kEscape).Stroke(keys::kReturn).PassTime(11000);
     side->Then([this] {
-      if (!IsCalm()) return ComeToRest();
+      if (!IsCalm() || GetModalCount() > 0) return ComeToRest();
       CheckPicture();
       side->Then([this] { side->ClickCloseBox(); });
     });
@@ -150,6 +151,7 @@ class RandomPerson {
 
   std::mt19937 random;
   int32_t stepsLeft;
+  const int32_t width, height;
   desktop::ScriptedSide* side;
 };
 
@@ -158,8 +160,21 @@ class RandomPerson {
 TEST(RandomPersonTest, DoesNoHarm) {
   for (const float scale : {1.0f, 1.5f, 2.0f}) {
     test_support::AtDisplayScale(scale, [] {
-      RandomPerson person(8, 600);
+      // The application keeps its preferences there.
+      const test_support::TemporaryFolder folder;
+      std::filesystem::current_path(folder.Path());
+      RandomPerson person(8, 600, 500, 340);
       person.UseSampleApplication();
+      EXPECT_GT(person.checkCount, 3);
+    });
+  }
+}
+
+TEST(RandomPersonTest, PicksColors) {
+  for (const float scale : {1.0f, 1.5f, 2.0f}) {
+    test_support::AtDisplayScale(scale, [] {
+      RandomPerson person(5, 1000, 400, 500);
+      person.UseColorPicker();
       EXPECT_GT(person.checkCount, 3);
     });
   }
