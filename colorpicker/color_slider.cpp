@@ -119,9 +119,9 @@ void ColorSlider::DrawThumb(FWDrawContext& context) {
 
   FWPen pen(context);
   pen.Color(kFWBlack).Line(x, y, x + 6, y + 6).To(x - 6, y + 6).To(x, y);
-  const auto shade = [this](int32_t index) { return IsTracking() ? 2 : index; };
-  pen.Color(shade(1)).Line(x - 3, y + 4, x, y + 1).Line(x - 2, y + 4, x, y + 2);
-  pen.Color(shade(0)).Line(x - 1, y + 4, x + 2, y + 4).Line(x, y + 3, x + 1, y + 3);
+  const auto shade = [this](int32_t index) { return IsTracking() ? kFWDark : index; };
+  pen.Color(shade(kFWLight)).Line(x - 3, y + 4, x, y + 1).Line(x - 2, y + 4, x, y + 2);
+  pen.Color(shade(kFWFace)).Line(x - 1, y + 4, x + 2, y + 4).Line(x, y + 3, x + 1, y + 3);
   pen.Line(x + 1, y + 2, x + 3, y + 4);
   pen.Color(kFWDark).Line(x - 4, y + 5, x + 4, y + 5);
 }

@@ -144,7 +144,7 @@ FWRect FWColorPickerDialog::PlacePages() {
     handle->SetBounds(place);
     page.MoveTo(place.left, place.bottom + 4);
 
-    // Behind the views that it surrounds, which so get their clicks.
+    // The last view is asked last about clicks, so those that it surrounds get theirs.
     auto* const frame = new Group;
     frame->Init(this, rect, "", Group::kTopLeft, Group::kGroove);
     ViewMngr().GetViewTree()->AddLastChild(frame);

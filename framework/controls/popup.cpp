@@ -34,7 +34,7 @@ void Popup::PlaceLabel() {
   if (label.GetLength() == 0) return;
   int32_t room = bounds.Width() - 6 - arrow.GetBounds().Width();
   if (showsSelection && boxText.GetLength() > 0) room -= 15;
-  labelWidth = std::min(GetWindowFont().MeasureText(label), room) + 2;
+  labelWidth = std::min(GetWindowFont().MeasureText(label), std::max(room, 0)) + 2;
 }
 
 int32_t Popup::ConstrainHandle(int32_t code) const { return FWConstrainToSides(code); }

@@ -113,7 +113,7 @@ void Scroller::DrawGrip(FWDrawContext& context, const FWRect& thumb) const {
   for (const int32_t ridge : {-3, 0, 3}) {
     for (const int32_t line : {0, 1}) {
       const int32_t place = middle + ridge + line;
-      pen.Color(line == 0 ? 2 : 1);
+      pen.Color(line == 0 ? kFWDark : kFWLight);
       if (IsVertical()) {
         pen.Line(thumb.left, place, thumb.right - 1, place);
       } else {

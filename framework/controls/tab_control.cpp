@@ -158,8 +158,8 @@ void TabControl::DrawTab(FWDrawContext& context, int32_t index) const {
     pen.Color(outline).Line(l, end, l, t + 2).To(l + 2, t).To(r - 2, t).To(r, t + 2).To(r, end);
   } else {
     const int32_t end = isCurrent ? r + 2 : r;
-    pen.Color(isCurrent ? 2 : 1).Line(l + 2, t + 1, end, t + 1).Line(l + 1, t + 2, l + 1, b - 3);
-    pen.Color(isCurrent ? 1 : 2).Line(l + 2, b - 2, end, b - 2);
+    pen.Color(isCurrent ? kFWDark : kFWLight).Line(l + 2, t + 1, end, t + 1).Line(l + 1, t + 2, l + 1, b - 3);
+    pen.Color(isCurrent ? kFWLight : kFWDark).Line(l + 2, b - 2, end, b - 2);
     pen.Color(9).Line(l + 2, b, end, b);
     pen.Color(outline).Line(end, t, l + 2, t).To(l, t + 2).To(l, b - 3).To(l + 2, b - 1).To(end, b - 1);
   }
