@@ -5,7 +5,6 @@
 #include <sys/un.h>
 #include <unistd.h>
 
-#include <cstdlib>
 #include <optional>
 
 #include "platform/files.h"
@@ -14,11 +13,6 @@ namespace platform {
 
 static constexpr int kNoSocket = -1;
 static constexpr size_t kLongestText = 65536;
-
-std::string RuntimeFolder() {
-  const char* folder = std::getenv("XDG_RUNTIME_DIR");
-  return folder ? folder : "";
-}
 
 // ---- Sockets ----
 

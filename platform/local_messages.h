@@ -8,9 +8,6 @@
 // Texts between programs that run for the same user.
 namespace platform {
 
-// A folder that only this user can enter and that lasts until he logs out. Empty when there is none.
-std::string RuntimeFolder();
-
 // Listens at a path. Of several programs that want to, the first one does, until it ends.
 class LocalListener {
  public:

@@ -1,5 +1,6 @@
 #include "platform/processes.h"
 
+#include <signal.h>
 #include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -26,6 +27,15 @@ bool RunCommand(std::vector<std::string> command) {
   int status = 0;
   return TEMP_FAILURE_RETRY(waitpid(process, &status, 0)) == process && WIFEXITED(status) &&
          WEXITSTATUS(status) == 0;
+}
+
+void CatchInterrupts(void (*interrupted)()) {
+  static void (*handler)();
+  handler = interrupted;
+  struct sigaction action = {};
+  action.sa_handler = [](int) { handler(); };
+  action.sa_flags = int(SA_RESETHAND | SA_RESTART);
+  for (const int signal : {SIGINT, SIGTERM}) sigaction(signal, &action, nullptr);
 }
 
 }  // namespace platform

@@ -10,4 +10,8 @@ std::vector<std::string> ProgramArguments();  // of this program, without its na
 // Runs a program, which is looked for where commands are, and waits for its end. Whether all went well.
 bool RunCommand(std::vector<std::string> command);
 
+// The first Ctrl-C, or the system's first request to end, calls the function in the middle of anything: it
+// may only set flags. The same request again ends the program at once.
+void CatchInterrupts(void (*interrupted)());
+
 }  // namespace platform

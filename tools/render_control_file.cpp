@@ -1,5 +1,4 @@
 // Renders a control file from a terminal. See kUsage.
-#include <signal.h>
 #include <unistd.h>
 
 #include <charconv>
@@ -13,6 +12,7 @@
 #include <thread>
 
 #include "common/interface_record.h"
+#include "platform/processes.h"
 #include "platform/system.h"
 
 constexpr char kUsage[] =
@@ -74,7 +74,7 @@ static std::optional<Arguments> ParseArguments(int count, char** words) {
 static InterfaceRec record;
 static std::string shownLine;
 
-static void AskToStop(int) {
+static void AskToStop() {
   record.abort = 1;
   record.callbackDue = 1;
 }
@@ -140,7 +140,7 @@ static std::string ErrorIdentity() {
   return "[" + module + " " + std::to_string(record.errorNumber) + "]";
 }
 
-int main(int count, char** words) {
+int main(int count, char** words) try {
   const auto arguments = ParseArguments(count, words);
   if (!arguments) {
     std::fputs(kUsage, stderr);
@@ -153,11 +153,7 @@ int main(int count, char** words) {
     return kNoControlFile;
   }
 
-  struct sigaction interrupt = {};
-  interrupt.sa_handler = AskToStop;
-  interrupt.sa_flags = int(SA_RESETHAND | SA_RESTART);
-  sigaction(SIGINT, &interrupt, nullptr);
-
+  platform::CatchInterrupts(AskToStop);
   const bool found = Render(*arguments);
   if (record.errorKind != 0) {
     std::fprintf(stderr, "Pellix Error: %s %s\n", Printable(record.errorMessage).c_str(),
@@ -166,4 +162,7 @@ int main(int count, char** words) {
   }
   if (record.abort != 0) return kInterrupted;
   return found ? kDone : kNoControlFile;
+} catch (const std::exception& exception) {
+  std::fprintf(stderr, "Pellix Error: %s\n", exception.what());
+  return kFailed;
 }

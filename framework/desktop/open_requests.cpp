@@ -4,6 +4,8 @@
 
 #include <utility>
 
+#include "platform/runtime_folder.h"
+
 namespace desktop {
 
 static std::string AddressOf(const std::string& program) {

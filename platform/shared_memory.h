@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <mutex>
+#include <span>
+#include <string>
+
+// What the programs of one user share by its name. Both are files in the runtime folder with locks on them,
+// which the system takes back from a program that crashes.
+namespace platform {
+
+// The thread that holds it can lock it again, and unlocks it as often. Guards of the standard library take
+// it.
+class NamedMutex {
+ public:
+  explicit NamedMutex(const std::string& name);
+  ~NamedMutex();
+  NamedMutex(const NamedMutex&) = delete;
+
+  bool IsOpen() const;
+  void lock();
+  bool try_lock();
+  void unlock();
+
+ private:
+  const int file;
+  std::recursive_mutex inThisProcess;  // its threads have the file's lock in common
+  int32_t depth = 0;
+};
+
+// The first one to open it finds zeros, and it goes with the last one. All who use the name use the same
+// mutex.
+class NamedMemory {
+ public:
+  NamedMemory(const std::string& name, size_t sizeIfNew, NamedMutex& mutex);
+  ~NamedMemory();
+  NamedMemory(const NamedMemory&) = delete;
+
+  std::span<uint8_t> Bytes() const { return bytes; }  // none when it could not be opened
+  bool IsNew() const { return isNew; }
+
+ private:
+  const std::string path;
+  NamedMutex& mutex;
+  int file;
+  bool isNew = false;
+  std::span<uint8_t> bytes;
+};
+
+}  // namespace platform
