@@ -20,34 +20,49 @@ FWEventManager& FWEventManager::Instance() {
 
 void DeleteEventManager() { manager.reset(); }
 
-void FWEventManager::Run() {
-  FWEvent event;
-  while (!isQuitting) {
-    try {
-      Win32WaitEvent(event);
-      FWEventDispatcher::Instance().Dispatch(event);
-    } catch (FWException& exception) {
-      exception.ReportSorry();
-    }
-  }
-}
-
-// Whether the caller may go on to wait.
-static bool TakeMessage(FWEvent& event, bool waits) {
+// Whether there was one.
+static bool TakeMessage(FWEvent& event, bool waits, bool& goOn) {
   event.type = FWEvent::kNone;
   FlushOpenDocumentQueue();
   desktop::Message message;
   if (!desktop::Get().messages.Next(message, waits)) return false;
-  bool goOn = true;
   Win32TranslateEvent(message, event, goOn);
-  return goOn;
+  return true;
+}
+
+// The same, with its event dispatched.
+static bool HandleMessage(bool waits) try {
+  FWEvent event;
+  bool goOn = true;
+  if (!TakeMessage(event, waits, goOn)) return false;
+  FWEventDispatcher::Instance().Dispatch(event);
+  return true;
+} catch (FWException& exception) {
+  exception.ReportSorry();
+  return true;
+}
+
+// The flag counts, not the message that tells of it: a loop inside a timer or a command may have taken that.
+void FWEventManager::Run() {
+  while (!isQuitting) DispatchNext();
+}
+
+void FWEventManager::DispatchNext() { HandleMessage(true); }
+
+void FWEventManager::DispatchPending() {
+  constexpr int32_t kMost = 1000;  // a timer that takes longer than its period is always pending
+  for (int32_t count = 0; count < kMost && HandleMessage(false); ++count) continue;
 }
 
 void Win32WaitEvent(FWEvent& event) {
-  while (TakeMessage(event, true) && event.type == FWEvent::kNone) continue;
+  bool goOn = true;
+  while (TakeMessage(event, true, goOn) && goOn && event.type == FWEvent::kNone) continue;
 }
 
-void Win32PollEvent(FWEvent& event) { TakeMessage(event, false); }
+void Win32PollEvent(FWEvent& event) {
+  bool goOn = true;
+  TakeMessage(event, false, goOn);
+}
 
 bool Win32EventAvailable(int32_t type) {
   using Kind = desktop::Message::Kind;

@@ -10,6 +10,12 @@ class FWEventManager {
   virtual ~FWEventManager() = default;
 
   void Run();  // until somebody quits
+
+  // For long work, to keep the program alive from time to time. As in Run(), the person is told of an
+  // exception of the framework.
+  void DispatchNext();     // waits for one message, which may be that of a timer or a menu
+  void DispatchPending();  // all that has come in
+
   void SetQuit() { isQuitting = true; }
   bool QuitRequested() const { return isQuitting; }
 
