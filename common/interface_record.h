@@ -87,4 +87,5 @@ struct InterfaceRec {
 };
 
 // The engine's only entry. Runs one control file on the caller's thread; 1 when the file was found, else 0.
+// Throws, with everything cleaned up, when a plug-in, a shader or the callback has thrown.
 extern "C" __attribute__((visibility("default"))) int32_t PellixMain(InterfaceRec* record);

@@ -1,3 +1,5 @@
+#include <stdexcept>
+
 #include "common/four_char_code.h"
 #include "common/interface_record.h"
 #include "engine/control/command_loop.h"
@@ -69,5 +71,8 @@ int32_t PellixMain(InterfaceRec* record) {
   EndRunStates();
   TellHostOutcome(*record);
   SetHost(nullptr);
+  // Not the one that was caught: its class may have gone with its plug-in.
+  if (errors.hasCaughtException)
+    throw std::runtime_error("A plug-in, a shader or the host threw an exception.");
   return found;
 }

@@ -105,7 +105,7 @@ struct FlareCall : RunningPlugin {
   template <class Record>
   bool Ask(uint32_t selector, Record record, int32_t errorNumber,
            std::initializer_list<int32_t> accepted = {kDone}) {
-    const int32_t answer = entry(selector, sizeof record, &record);
+    const int32_t answer = CallOutside(entry, selector, sizeof record, &record);
     const bool isAccepted = std::ranges::find(accepted, answer) != accepted.end();
     if (!isAccepted) ReportRefusal(*this, header, errorNumber, answer);
     return isAccepted;

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <utility>
 
+#include "engine/runtime/error_state.h"
 #include "engine/runtime/file_spec.h"
 #include "platform/shared_library.h"
 
@@ -126,7 +127,8 @@ PString GetPluginErrorText(int32_t code, const PluginRecordHeader& header, Plugi
   const PString text = PluginErrorMessage(code);
   if (text.length > 0 || !entry) return text;
   DescribeRecord record = {.header = header, .errorCode = code, .answer = {}};
-  const bool answered = entry(Code("DESC"), sizeof record, &record) == kDone && record.answer.length > 0;
+  const bool answered =
+      CallOutside(entry, Code("DESC"), sizeof record, &record) == kDone && record.answer.length > 0;
   return TempPString(answered ? std::string_view(record.answer.characters, record.answer.length)
                               : "Unknown plug-in error reported");
 }

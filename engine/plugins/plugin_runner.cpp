@@ -20,7 +20,7 @@ namespace {
 // Plug-ins need not know every selector. Only geometry must not be refused as not available.
 template <class Record>
 void Call(PluginCallRec& call, uint32_t selector, Record record, int32_t errorNumber) {
-  const int32_t result = call.entry(selector, sizeof record, &record);
+  const int32_t result = CallOutside(call.entry, selector, sizeof record, &record);
   const bool isAccepted =
       result == kDone || result == kUnsupported || (result == kNotAvailable && selector != Code("GENM"));
   if (!isAccepted) ReportRefusal(call, call.header, errorNumber, result);

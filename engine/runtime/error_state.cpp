@@ -14,7 +14,7 @@ constinit Host host = {&nobody};
 void SetHost(InterfaceRec* record) { host.record = record ? record : &nobody; }
 
 void CallHost() {
-  if (host.record->progressCallback) host.record->progressCallback();
+  if (host.record->progressCallback) CallOutside(host.record->progressCallback);
   if (host.record->abort.load(std::memory_order_relaxed) != 0) errors.AbortFlag = true;
 }
 

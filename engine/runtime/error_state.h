@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string_view>
+#include <type_traits>
 
 #include "common/four_char_code.h"
 #include "common/interface_record.h"
@@ -24,10 +25,11 @@ enum ErrorKind : int32_t {
 struct ErrorState {
   PString message;
   int32_t kind = kNoError;
-  uint32_t moduleTag = 0;  // the reporting module's, 0 for a fixed message
-  int32_t number = 0;      // counted per module, or the number of the fixed message
-  bool AbortFlag = false;  // set by every report and by the host's abort request
-  bool QuietFlag = false;  // while set, reports raise AbortFlag and leave no trace
+  uint32_t moduleTag = 0;           // the reporting module's, 0 for a fixed message
+  int32_t number = 0;               // counted per module, or the number of the fixed message
+  bool AbortFlag = false;           // set by every report and by the host's abort request
+  bool QuietFlag = false;           // while set, reports raise AbortFlag and leave no trace
+  bool hasCaughtException = false;  // see CallOutside()
 };
 inline ErrorState errors;
 
@@ -43,6 +45,17 @@ void ReportMessage(uint32_t moduleTag, int32_t number, const PString& message,
 
 // For what this version of the engine lacks: a job that does not get its pictures must not count as done.
 void ReportMissingFeature(std::string_view feature);
+
+// For every call of a plug-in, a shader or the host. An exception that passed through the engine would leave
+// files open and memory taken for the next run. So the call fails and the run stops like any other;
+// PellixMain throws once all is cleaned up.
+template <class Result, class... Parameters>
+Result CallOutside(Result (*function)(Parameters...), std::type_identity_t<Parameters>... arguments) try {
+  return function(arguments...);
+} catch (...) {
+  errors.hasCaughtException = errors.AbortFlag = true;
+  return Result(1);
+}
 
 // The host of the current run; outside a run a record that nobody looks at.
 struct Host {

@@ -6,6 +6,7 @@
 #include "engine/maps/map_records.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/runtime/color_math.h"
+#include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/shading/illumination.h"
@@ -50,7 +51,7 @@ static void CallShade(ShaderRec& shader, ShadingSampleRec& sample) {
   ShowSample(shader.call, sample);
   shader.call.coverage = 1;
   const ShaderCallScope scope(shader, &sample);
-  shader.module->shade(&shader.call);
+  CallOutside(shader.module->shade, &shader.call);
 }
 
 static bool CanShade(const ShaderRec& shader) {
@@ -285,7 +286,7 @@ AlphaColor ScalShadeView(ShaderRec& shader, const ShaderView& view, const Color3
 int32_t ScalCallLayerShader(ShaderRec& shader, ShadingSampleRec& sample) {
   ShowSample(shader.call, sample);
   const ShaderCallScope scope(shader, &sample);
-  return shader.module->fillLayers(&shader.call);
+  return CallOutside(shader.module->fillLayers, &shader.call);
 }
 
 }  // namespace engine

@@ -1,5 +1,6 @@
 #include "engine/maps/map_channels.h"
 #include "engine/maps/map_records.h"
+#include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/scene/material.h"
 #include "engine/shading/shader_state.h"
@@ -15,7 +16,7 @@ void AskShader(ShaderRec& shader) {
   plugin_protocol::ShaderInformationRecord answer = {};
   answer.parameterSize = call.parameterSize;
   answer.parameters = shader.Parameters();
-  shader.module->information(&answer);
+  CallOutside(shader.module->information, &answer);
   call.outputFlags = answer.outputFlags;
   call.needFlags = answer.needFlags;
   call.informationWord = answer.word;

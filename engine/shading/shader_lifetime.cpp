@@ -102,7 +102,7 @@ static int32_t CallInitialize(GroupRec& group, ShaderRec& shader) {
   record.lightCursor = LightCursorCallback;
   record.transformBlock = &call.transform;
   const ShaderCallScope scope(shader, NoSample(group));
-  const int32_t code = shader.module->initialize(&record);
+  const int32_t code = CallOutside(shader.module->initialize, &record);
   call.instance = record.instance;
   return code;
 }
@@ -137,7 +137,7 @@ void ScalFinishShader(ShaderRec& shader) {
   if (call.initialized) {
     plugin_protocol::ShaderFinishRecord record = {call.instance, AllocateForShader, ReleaseForShader};
     const ShaderCallScope scope(shader, nullptr);
-    shader.module->finish(&record);
+    CallOutside(shader.module->finish, &record);
     call.initialized = 0;
   }
   AnioFreeFileSpec(shader.library);

@@ -61,7 +61,7 @@ bool LoadShader(GroupRec& group, ShaderRec& shader) {
   if (shader.module->hostInfo) {
     plugin_protocol::ShaderHostRecord record = {plugin_protocol::kEngineCreator,
                                                 plugin_protocol::kEngineVersion};
-    shader.module->hostInfo(&record);
+    CallOutside(shader.module->hostInfo, &record);
   }
   return ChooseShaderFeatures(group, shader);
 }

@@ -100,6 +100,12 @@ static void ShowCorners(ShaderCallRecord& call) {
   call.channelColor = {};
 }
 
+// What no shader should do.
+static void Throw(ShaderCallRecord& /*call*/) {
+  struct Trouble {};
+  throw Trouble();
+}
+
 struct Effect {
   std::string_view name;
   uint32_t needs;
@@ -115,6 +121,7 @@ static Effect effects[] = {
     {"SHIN", kShaderSpecular, Shine},
     {"TRAC", kShaderTraces | kShaderRayColor, Mirror},
     {"DOTS", 0, ShowCorners},
+    {"THRO", 0, Throw},
 };
 
 // ---- What the engine calls ----

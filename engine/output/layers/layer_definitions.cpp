@@ -142,7 +142,7 @@ bool DefineLayers(LayerSetRec& set) {
     const ShaderCallScope scope(shader, nullptr);
     plugin_protocol::InitLayersRecord record = {
         .instance = shader.call.instance, .addLayer = LayrAddLayerCallback, .getLayer = LayrGetLayerCallback};
-    return shader.module->initLayers(&record) == 0 && CheckHostCallback();
+    return CallOutside(shader.module->initLayers, &record) == 0 && CheckHostCallback();
   });
 }
 

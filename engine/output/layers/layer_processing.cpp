@@ -10,6 +10,7 @@
 #include "engine/output/layers/layer_pages.h"
 #include "engine/output/layers/layer_view.h"
 #include "engine/output/pixel_sampling.h"
+#include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/progress.h"
 #include "engine/shading/shader_state.h"
@@ -130,7 +131,7 @@ static bool CallShader(Slice& slice, const LayerRec& layer) {
   record.putRow = LayrProcLineCallback;
   processing = {.slice = &slice, .record = &record};
   const ShaderCallScope scope(shader, nullptr);
-  const int32_t result = shader.module->procLayers(&record);
+  const int32_t result = CallOutside(shader.module->procLayers, &record);
   if (processing.isShown) EndProgress();
   processing = LayerProcessing();
   if (result != 0) ReportOutOfMemory(kTag, 22, 0);

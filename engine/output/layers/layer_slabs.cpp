@@ -111,7 +111,7 @@ static bool CallSlabShader(ShaderRec& shader, SlabLayersRecord record) {
   record.instance = shader.call.instance;
   record.libraryPath = AnioGetPath(shader.library);
   const ShaderCallScope scope(shader, nullptr);
-  if (shader.module->slabLayers(&record) != 0) ReportOutOfMemory(FourCC("LAYR"), 22, 0);
+  if (CallOutside(shader.module->slabLayers, &record) != 0) ReportOutOfMemory(FourCC("LAYR"), 22, 0);
   return !errors.AbortFlag;
 }
 
