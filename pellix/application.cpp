@@ -1,0 +1,170 @@
+#include "pellix/application.h"
+
+#include <atomic>
+#include <filesystem>
+#include <sstream>
+
+#include "framework/application/documents/dialogs.h"
+#include "framework/application/documents/open_documents.h"
+#include "framework/application/documents/questions.h"
+#include "framework/application/events/event_dispatcher.h"
+#include "framework/application/events/event_loop.h"
+#include "framework/application/windows/app_state.h"
+#include "framework/controls/registered_views.h"
+#include "framework/desktop/desktop.h"
+#include "framework/foundation/text/exceptions.h"
+#include "pellix/file_menu.h"
+#include "pellix/link/slave_preferences.h"
+#include "pellix/main_window.h"
+#include "pellix/preferences.h"
+#include "pellix/program_files.h"
+#include "pellix/quit_timer.h"
+#include "pellix/render_call.h"
+#include "pellix/render_record.h"
+#include "platform/processes.h"
+
+static constexpr int kFailure = 1;
+
+static bool HasPerson() { return desktop::Get().native->HasPerson(); }
+
+// Needs no window of ours.
+static void Tell(const std::string& text) { FWAskWithAlert({.text = text}); }
+
+// ---- Start and end ----
+
+Pel_App::Pel_App() : homeDirectory(GetSocketsFolder()) {
+  if (IsQuitRequested()) return;  // the framework could not start, and has said so
+  try {
+    link.AttachAsRenderer();
+  } catch (const Rs_ExceptionX&) {
+    Tell("Error: Incorrect shared memory block format (incompatible Tarvona Slave/Pellix)");
+    FWEventDispatcher::Instance().Quit();
+    return;
+  }
+  try {
+    Start();
+  } catch (...) {
+    link.SetRendererAttached(false);
+    throw;
+  }
+}
+
+Pel_App::~Pel_App() {
+  link.SetRendererAttached(false);
+  DeleteQuitTimer();
+}
+
+void Pel_App::Start() {
+  InitInterfaceRec();
+  LoadPreferences();
+  runMode = ChooseRunMode();
+  CreateMainWindow();
+  InstallFileMenu();
+  SetHomeDirectory(&homeDirectory);
+  GetInterfaceRec()->progressCallback = RenderProgressCallback;
+  GetInterfaceRec()->secondCallback = RenderAuxCallback;
+  if (!HasPerson()) FWStopOpenRequests();  // nobody would see what becomes of their files
+  StartTimers();
+  StartIdling();
+  taskThread.Start();
+  hasStarted = true;
+}
+
+Pel_App::RunMode Pel_App::ChooseRunMode() const {
+  const SlaveLinkBlock::Locker lock(link);
+  if (ControlFileExists() && !(link.IsSlaveAttached() && link.GetRenderRequest())) return RunMode::singleFile;
+  return link.IsSlaveAttached() ? RunMode::slave : RunMode::interactive;
+}
+
+// Without a screen nobody can quit: who has started Pellix with files waits for its end.
+void Pel_App::StartTimers() {
+  constexpr int32_t kPatience = 300000, kLinkPeriod = 1000;  // milliseconds
+  switch (runMode) {
+    case RunMode::singleFile:
+      renderTimer.QueueFile(GetControlFilePath());
+      break;
+    case RunMode::slave:
+      SetQuitDelay(HasPerson() || platform::ProgramArguments().empty() ? kPatience : 0, &link);
+      linkTimer.StartPeriodic(kLinkPeriod);
+      break;
+    case RunMode::interactive:
+      SetQuitDelay(HasPerson() ? kNeverQuit : 0);
+      break;
+  }
+  renderTimer.SetShowErrors(HasPerson() && runMode != RunMode::slave);
+  renderTimer.Start();
+}
+
+int Pel_App::GetExitStatus() const {
+  return hasStarted && (HasPerson() || renderTimer.HasRenderedAll()) ? 0 : kFailure;
+}
+
+// ---- Documents ----
+
+static Zavuv::FS_Path FullPath(const FWFilePath& file) {
+  std::error_code error;
+  std::istringstream text(std::filesystem::absolute(file.View(), error).native());
+  Zavuv::FS_Path path;
+  for (std::string name; std::getline(text, name, file.GetSeparator());) path.AppendName(name);
+  return path;
+}
+
+void Pel_App::OpenDocuments(const std::list<FWFilePath>& paths) {
+  if (runMode == RunMode::singleFile || !hasStarted) return;
+  for (const FWFilePath& path : paths) renderTimer.QueueFile(FullPath(path));
+}
+
+// ---- Quitting ----
+
+// Ctrl-C is the Quit command of a terminal.
+static std::atomic<bool> isInterrupted;
+
+static void NoteInterrupt() {
+  isInterrupted = true;
+  GetInterfaceRec()->callbackDue = 1;
+}
+
+void Pel_App::DoIdle() {
+  if (isInterrupted.exchange(false)) FWEventDispatcher::Instance().Quit();
+  if (IsQuitRequested() && GetFrontModalDialog()) {  // its loop would keep the program
+    GetFrontModalDialog()->End(false);
+    WakeEventLoop();
+  }
+}
+
+// ---- The program ----
+
+static int RunApplication() try {
+  if (!FWAppStartup()) return kFailure;
+  auto* const application = new Pel_App;
+  FWAppRun(application);
+  return application->GetExitStatus();
+} catch (const Rs_SlavePrefsX&) {
+  Zavuv::FS_Path path;
+  GetSlavePrefsPath(path);
+  Tell("Pellix Error: The preferences of Tarvona Slave could not be read.  File: " + path.FileText());
+  return kFailure;
+} catch (const FWException& exception) {
+  Tell(std::string("Pellix Error: Pellix has to quit because ") + exception.GetMessage() + ".");
+  return kFailure;
+} catch (...) {
+  Tell("An OS exception occurred inside Pellix.");
+  return kFailure;
+}
+
+int PellixAppMain() {
+  const Zavuv::FS_StartupGuard fileSystem;
+  const Zavuv::Strm_StartupGuard streams;
+  const Zavuv::Base_StartupGuard base;
+  const ModuleStartupGuard comm;
+  FWInstallControls();
+  GetWin32AppState().SetAppName("Brennic Pellix");
+  FWSetDocumentTypes({{"pxq", "Valdane Pellix Control"}});
+  platform::CatchInterrupts(NoteInterrupt);
+
+  // Without a screen each start renders its own files: side by side with others, and with a status of its
+  // own.
+  const int status = HasPerson() && FWHandOverDocuments() ? 0 : RunApplication();
+  FWAppShutdown();
+  return status;
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "framework/application/documents/app.h"
+#include "framework/application/events/idle.h"
+#include "pellix/render_queue.h"
+#include "pellix/task_time_thread.h"
+#include "zavuv/home_directory.h"
+
+// The program from start to end, on a desktop that has begun. Answers its exit status: 1 when it could not
+// start, or when a file was not rendered and there was no screen to tell that on.
+int PellixAppMain();
+
+class Pel_App : public FWApp, private FWIdleProcess {
+ public:
+  // Chosen once, at the start.
+  enum class RunMode : int32_t {
+    singleFile,   // renders the control file of the program folder, and no other, and quits
+    slave,        // serves the network slave, and quits after five minutes without work
+    interactive,  // stays until somebody quits
+  };
+
+  Pel_App();
+  ~Pel_App() override;
+
+  void OpenDocuments(const std::list<FWFilePath>& paths) override;
+  void GetPreferencesFolder(FWFilePath* /*path*/) override {}
+
+  int GetExitStatus() const;
+
+ private:
+  void Start();
+  RunMode ChooseRunMode() const;
+  void StartTimers();
+  void DoIdle() override;
+
+  SlaveLinkBlock link;
+  Pel_RenderTimer renderTimer{link};
+  Pel_TarvonaTimer linkTimer{link, renderTimer};
+  RunMode runMode = RunMode::interactive;
+  HomeDirectory homeDirectory;
+  Pel_TaskTimeThread taskThread;
+  bool hasStarted = false;
+};

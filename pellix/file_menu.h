@@ -1,0 +1,7 @@
+#pragma once
+
+// The one menu. Its commands work during a render too.
+void InstallFileMenu();
+
+bool IsPaused();
+bool IsQuitRequested();

@@ -1,0 +1,79 @@
+#include "pellix/render_queue.h"
+
+#include <algorithm>
+#include <iostream>
+
+#include "framework/controls/user_message.h"
+#include "pellix/file_menu.h"
+#include "pellix/main_window.h"
+#include "pellix/program_files.h"
+#include "pellix/quit_timer.h"
+#include "pellix/render_call.h"
+#include "pellix/render_record.h"
+
+// The slave hears of no other file: it would take the end of a person's own for that of its job.
+static bool ConcernsSlave(const Zavuv::FS_Path& path) { return path == GetControlFilePath(); }
+
+Pel_RenderTimer::~Pel_RenderTimer() {
+  if (std::ranges::any_of(queue, ConcernsSlave)) link.SetUserAborted(true);
+}
+
+void Pel_RenderTimer::QueueFile(const Zavuv::FS_Path& path) {
+  CancelQuitTimer();
+  queue.push_back(path);
+  isHalted = false;
+  if (!isBusy) Start();
+}
+
+void Pel_RenderTimer::Start() { StartPeriodic(100); }
+
+static const char* StatusAfter(RenderOutcome outcome) {
+  switch (outcome) {
+    case RenderOutcome::done:
+      return "Status: Done";
+    case RenderOutcome::aborted:
+      return "Status: Aborted";
+    case RenderOutcome::notOpened:
+      return "Status: File Not Found";
+    default:
+      return "Status: Failed";
+  }
+}
+
+void Pel_RenderTimer::Render(const Zavuv::FS_Path& path) {
+  SetInfoText(kFileSlot, path.GetLastName());  // until the engine names its output
+  SetInfoText(kStatusSlot, "");
+  std::string message;
+  const RenderOutcome outcome = RenderControlFile(path, ConcernsSlave(path) ? &link : nullptr, message);
+  hasMissedOne |= outcome != RenderOutcome::done;
+  SetInfoText(kStatusSlot, StatusAfter(outcome));
+  RefreshStatistics();
+
+  if (showErrors && outcome == RenderOutcome::failed) {
+    isHalted = true;
+    FWShowMessage("%s", message.c_str());
+  } else if (!message.empty()) {
+    std::cerr << message + '\n';
+  }
+}
+
+// Timers fire in the loop of a dialog too, and the dialog could not close before the end of a render in
+// there.
+void Pel_RenderTimer::Fire() {
+  if (queue.empty() || GetModalCount() > 0 || IsQuitRequested()) return;
+  Stop();
+  CancelQuitTimer();
+  const Zavuv::FS_Path path = queue.front();
+  queue.pop_front();
+
+  isBusy = true;
+  Render(path);
+  isBusy = false;
+
+  if (!isHalted) Start();
+  if (queue.empty()) ArmQuitTimer();
+}
+
+void Pel_TarvonaTimer::Fire() {
+  if (!renderTimer.IsBusy() && link.TakeRenderRequest()) renderTimer.QueueFile(GetControlFilePath());
+}

@@ -1,0 +1,27 @@
+#include "pellix/task_time_thread.h"
+
+#include <chrono>
+
+#include "pellix/render_record.h"
+
+Pel_TaskTimeThread::~Pel_TaskTimeThread() {
+  Pel_TaskTimeThread::RequestTerminate();
+  WaitForExit();
+}
+
+uint32_t Pel_TaskTimeThread::Run() {
+  InterfaceRec& record = *GetInterfaceRec();
+  std::unique_lock lock(sleeping);
+  for (;;) {
+    CheckTerminate();
+    record.callbackDue.store(1, std::memory_order_relaxed);
+    record.redrawTick.store(1, std::memory_order_relaxed);
+    alarm.wait_for(lock, std::chrono::seconds(1));
+  }
+}
+
+void Pel_TaskTimeThread::RequestTerminate() {
+  const std::lock_guard lock(sleeping);
+  Thds_Thread::RequestTerminate();
+  alarm.notify_one();
+}
