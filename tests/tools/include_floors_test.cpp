@@ -38,6 +38,9 @@ const std::vector<Floor> kPrograms = {
     {"framework/desktop"},
     {"framework/application"},
     {"framework/controls"},
+    {"colorpicker"},
+    {"pellix/link"},
+    {"pellix"},
 };
 
 constexpr int kNowhere = -1;
@@ -68,7 +71,7 @@ TEST(Includes, OnlyGoDown) {
   const fs::path root = fs::path(__FILE__).parent_path().parent_path().parent_path();
   const std::regex include("#include \"([^\"]+)\"");
   int count = 0;
-  for (const char* top : {"platform", "common", "engine", "framework", "zavuv"}) {
+  for (const char* top : {"platform", "common", "engine", "framework", "zavuv", "colorpicker", "pellix"}) {
     for (const auto& entry : fs::recursive_directory_iterator(root / top)) {
       const std::string extension = entry.path().extension();
       if (extension != ".h" && extension != ".cpp") continue;

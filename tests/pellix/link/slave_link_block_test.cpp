@@ -1,0 +1,88 @@
+#include "pellix/link/slave_link_block.h"
+
+#include <gtest/gtest.h>
+
+#include "pellix/link/slave_preferences.h"
+#include "tests/pellix/program_folder.h"
+
+using namespace std::string_literals;
+
+namespace {
+
+constexpr char kPreferences[] = "Preferences/TarvonaSlavePrefs";
+
+class SlaveLink : public testing::Test {
+ protected:
+  const ProgramFolder folder;
+};
+
+}  // namespace
+
+TEST_F(SlaveLink, HasTheBytesThatOtherProgramsExpect) {
+  SlaveLinkBlock slave, renderer;
+  slave.AttachAsSlave();
+  renderer.AttachAsRenderer();
+  const std::string status(255, 's'), message(255, 'm');
+  slave.SetAbortRequest(true);
+  renderer.SetStatusText(TempPString(status));
+  renderer.SetUserAborted(true);
+  renderer.SetError(41, 0x4354524C, -1, TempPString(message));
+  slave.SetRenderRequest(true);
+  renderer.SetRenderDone(true);
+
+  EXPECT_TRUE(folder.runtime.Has("Mutex14775"));
+  EXPECT_EQ(folder.runtime.Read("Mem14775"), "\x18\2\0\0\4\1\1\4\1\xFF"s + status + "\1\0\0"s +
+                                                 "\x29\0\0\0LRTC\xFF\xFF\xFF\xFF\xFF"s + message +
+                                                 "\1\1\0\0"s);
+  int32_t number, kind;
+  uint32_t module;
+  std::string text;
+  slave.GetStatusText(text);
+  EXPECT_EQ(text, status);
+  slave.GetError(number, module, kind, text);
+  EXPECT_EQ(std::tuple(number, module, kind, text), std::tuple(41, 0x4354524Cu, -1, message));
+
+  // Nothing of that render counts for the next one.
+  slave.RequestRender();
+  slave.GetError(number, module, kind, text);
+  EXPECT_EQ(std::tuple(number, text), std::tuple(0, ""));
+  EXPECT_FALSE(slave.GetRenderDone() || slave.GetUserAborted() || renderer.GetAbortRequest());
+  EXPECT_TRUE(renderer.TakeRenderRequest());
+  EXPECT_FALSE(renderer.TakeRenderRequest());
+}
+
+TEST_F(SlaveLink, RefusesAnotherVersionOnlyWhileItIsThere) {
+  SlaveLinkBlock link;
+  SlaveLinkRec& record = *static_cast<SlaveLinkRec*>(link.GetData());
+  record.slaveVersion = 3;
+  EXPECT_NO_THROW(link.AttachAsRenderer());
+  record.slaveAttached = 2;
+  EXPECT_THROW(link.AttachAsRenderer(), Rs_ExceptionX);
+
+  record.rendererVersion = 5;
+  EXPECT_THROW(link.AttachAsSlave(), Rs_ExceptionX);
+  record.rendererAttached = 0;
+  EXPECT_NO_THROW(link.AttachAsSlave());
+}
+
+TEST_F(SlaveLink, WithoutMemoryNobodyIsThere) {
+  std::filesystem::create_directory(folder.runtime / "Mem14775");
+  SlaveLinkBlock link;
+  link.AttachAsSlave();
+  link.RequestRender();
+  EXPECT_FALSE(link.IsSlaveAttached() || link.TakeRenderRequest());
+}
+
+TEST_F(SlaveLink, IsFoundByThePortOfThePreferences) {
+  for (const uint16_t port : {2000, 65535}) {
+    SetSlavePort(port);
+    EXPECT_EQ(folder.Read(kPreferences), "\0\0\0\1"s + char(port >> 8) + char(port));
+    const SlaveLinkBlock link;
+    EXPECT_TRUE(folder.runtime.Has("Mem" + std::to_string(13159 + port)));
+  }
+  EXPECT_EQ(folder.Files().size(), 1u);
+  for (const std::string& damaged : {""s, "\0\0\0\1\6"s, "\0\0\0\2\6\x50"s}) {
+    folder.Write(kPreferences, damaged);
+    EXPECT_THROW(SlaveLinkBlock(), Rs_SlavePrefsX);
+  }
+}

@@ -1,0 +1,233 @@
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <thread>
+
+#include "examples/scene_writer/control_file.h"
+#include "pellix/link/slave_link_block.h"
+#include "tests/pellix/program_folder.h"
+#include "tests/support/display.h"
+#include "tests/support/sample_jobs.h"
+
+// The program itself with the real engine, from a copy of its folder.
+namespace {
+
+namespace fs = std::filesystem;
+using namespace std::chrono_literals;
+using test_support::Output;
+
+template <class Condition>
+bool Eventually(Condition holds) {
+  const auto end = std::chrono::steady_clock::now() + 100s;
+  while (!holds()) {
+    if (std::chrono::steady_clock::now() > end) return false;
+    std::this_thread::sleep_for(10ms);
+  }
+  return true;
+}
+
+class Process {
+ public:
+  explicit Process(const std::string& command) : id(fork()) {
+    if (id == 0) _exit(execl("/bin/sh", "sh", "-c", command.c_str(), nullptr));
+  }
+  ~Process() {
+    if (id != 0) Stop(SIGKILL);
+  }
+  Process(const Process&) = delete;
+
+  // The exit status; -1 when it has not ended by itself.
+  int Wait() {
+    int status = 0;
+    if (!Eventually([&] { return waitpid(id, &status, WNOHANG) == id; })) return -1;
+    id = 0;
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+  }
+  int Stop(int signal) {
+    kill(id, signal);
+    return Wait();
+  }
+
+ private:
+  pid_t id;
+};
+
+std::string Job(const char* output, uint32_t frameCount = 1, const char* shader = nullptr) {
+  scene_writer::Frame frame = test_support::SceneFrame();
+  frame.settings.width = frame.settings.height = 240;
+  frame.camera.projection.scale = frame.camera.motionProjection.scale = 240;
+  if (shader) frame.groups[0].shaders = {{.library = TEST_PLUGINS "/test_shader.shd", .parameters = shader}};
+  scene_writer::ControlFile job;
+  job.pictures = scene_writer::Pictures::png;
+  job.Init({.frameCount = frameCount, .output = output});
+  for (uint32_t i = 0; i < frameCount; ++i) job.Main(output, frame);
+  job.Quit();
+  return job.Compose();
+}
+
+std::string EndlessJob() { return Job("endless.png", 20000); }
+
+std::string JobWithoutItsGeometry() {
+  std::string job = Job("bad.png");
+  return job.replace(job.find("cube.geo"), 8, "%s%n.geo");
+}
+
+class Program : public testing::Test {
+ protected:
+  Program() {
+    for (const char* file : {"Pellix", "Pellix.rsrc", "libPellixLib.so", "render_control_file"}) {
+      fs::copy(fs::path(PROGRAM_FOLDER) / file, folder.Path());
+    }
+    folder.Write("cube.geo", test_support::CubeGeometry());
+    Output(folder / "render_control_file " + work.Write("reference.pxq", Job("reference.png")));
+    reference = folder.Read("reference.png");
+    EXPECT_GT(reference.size(), 1000u);
+  }
+
+  // In the folder `work`, where "told" gets all that it writes.
+  Process Start(const std::string& arguments = "") const {
+    return Process("cd " + work.Path() + " && exec " + folder / "Pellix " + arguments + " >>told 2>&1");
+  }
+
+  const ProgramFolder folder;
+  const test_support::TemporaryFolder work;
+  const test_support::Variable noX{"DISPLAY", std::nullopt}, noWayland{"WAYLAND_DISPLAY", std::nullopt};
+  std::string reference;
+};
+
+}  // namespace
+
+TEST_F(Program, RendersTheFilesOfItsCommandLineSilently) {
+  work.Write("my first.pxq", Job("first.png"));
+  work.Write("below/second.pxq", Job("second.png"));
+  EXPECT_EQ(Start("'my first.pxq' below/../below/second.pxq").Wait(), 0);
+  EXPECT_EQ(work.Files(), (std::map<std::string, std::string>{{"told", ""}}));
+  EXPECT_TRUE(folder.Read("first.png") == reference && folder.Read("second.png") == reference);
+  EXPECT_TRUE(folder.data.Files().empty());
+  EXPECT_EQ(Start().Wait(), 0);
+
+  folder.Write("Pellix.pxq", Job("single.png"));
+  EXPECT_EQ(Start().Wait(), 0);
+  EXPECT_TRUE(folder.Read("single.png") == reference);
+  EXPECT_FALSE(folder.Has("Pellix.pxq"));
+}
+
+TEST_F(Program, TellsWhatFailedAndRendersTheRest) {
+  work.Write("bad.pxq", JobWithoutItsGeometry());
+  work.Write("throws.pxq", Job("good.png", 1, "THRO"));
+  folder.Write("missing.pxq", Job("namesake.png"));
+  work.Write("good.pxq", Job("good.png"));
+  EXPECT_EQ(Start("bad.pxq throws.pxq missing.pxq good.pxq").Wait(), 1);
+
+  const std::string told = work.Read("told");
+  EXPECT_TRUE(told.starts_with("Pellix Error: ")) << told;
+  EXPECT_TRUE(
+      told.ends_with("  File: %s%n.geo\nAn OS exception occurred inside Pellix.\n"
+                     "Pellix Error: The control file could not be opened.  File: " +
+                     work / "missing.pxq\n"))
+      << told;
+  EXPECT_TRUE(folder.Read("good.png") == reference);
+  EXPECT_TRUE(work.Has("bad.pxq") && work.Has("throws.pxq") && !folder.Has("namesake.png"));
+  EXPECT_FALSE(folder.HasTemporaryFiles());
+}
+
+TEST_F(Program, RunsSideBySideWithoutAScreenAndStopsCleanly) {
+  work.Write("endless.pxq", EndlessJob());
+  work.Write("other.pxq", Job("other.png"));
+  Process first = Start("endless.pxq");
+  ASSERT_TRUE(Eventually([&] { return folder.Has("endless.png"); }));
+  EXPECT_EQ(Start("other.pxq").Wait(), 0);
+  EXPECT_TRUE(folder.Read("other.png") == reference);
+
+  EXPECT_EQ(first.Stop(SIGTERM), 1);
+  EXPECT_TRUE(work.Has("endless.pxq"));
+  EXPECT_FALSE(folder.HasTemporaryFiles());
+}
+
+TEST_F(Program, SaysWhyItCannotStart) {
+  const std::string preferences = folder.Write("Preferences/TarvonaSlavePrefs", "damaged");
+  EXPECT_EQ(Start().Wait(), 1);
+  fs::remove(preferences);
+  {
+    SlaveLinkBlock slave;
+    slave.SetSlaveAttached(true);  // of version 0
+    EXPECT_EQ(Start().Wait(), 1);
+  }
+  fs::remove(folder / "Pellix.rsrc");
+  EXPECT_EQ(Start().Wait(), 1);
+  EXPECT_EQ(work.Read("told"),
+            "Pellix Error: The preferences of Tarvona Slave could not be read.  File: " + preferences +
+                "\nError: Incorrect shared memory block format (incompatible Tarvona Slave/Pellix)"
+                "\nUnable to locate application resource file \"Pellix.rsrc\".\n");
+}
+
+TEST_F(Program, ServesASlaveThroughStopErrorAndCrash) {
+  SlaveLinkBlock slave;
+  slave.AttachAsSlave();
+  const auto commence = [&](const std::string& job) {
+    folder.Write("Pellix.pxq", job);
+    slave.RequestRender();
+  };
+  const auto hasStatus = [&] {
+    std::string text;
+    slave.GetStatusText(text);
+    return !text.empty();
+  };
+  const auto hasError = [&] {
+    int32_t number, kind;
+    uint32_t module;
+    std::string text;
+    slave.GetError(number, module, kind, text);
+    return text.ends_with("%s%n.geo");
+  };
+
+  commence(EndlessJob());
+  Process first = Start();
+  ASSERT_TRUE(Eventually(hasStatus));
+  slave.SetAbortRequest(true);
+  ASSERT_TRUE(Eventually([&] { return slave.GetUserAborted(); }));
+  EXPECT_FALSE(slave.GetRenderDone());
+
+  commence(JobWithoutItsGeometry());
+  ASSERT_TRUE(Eventually(hasError));
+  commence(Job("good.png"));
+  ASSERT_TRUE(Eventually([&] { return slave.GetRenderDone(); }));
+  EXPECT_TRUE(folder.Read("good.png") == reference);
+
+  slave.SetStatusText({});
+  commence(EndlessJob());
+  ASSERT_TRUE(Eventually(hasStatus));
+  first.Stop(SIGKILL);
+  commence(Job("after.png"));
+  Process second = Start();
+  ASSERT_TRUE(Eventually([&] { return slave.GetRenderDone(); }));
+  EXPECT_TRUE(folder.Read("after.png") == reference);
+  EXPECT_EQ(second.Stop(SIGINT), 0);
+  EXPECT_FALSE(slave.IsRendererAttached());
+}
+
+TEST_F(Program, IsUsedOnADisplay) {
+  const test_support::Display display;
+  const test_support::Variable leaks("ASAN_OPTIONS", "detect_leaks=0");  // the toolkit leaves memory behind
+  const auto at = [&](int32_t h, int32_t v) { return display.Take().At(50 + 3 + h, 50 + 25 + v); };
+  Process pellix = Start();
+  Output("timeout 100 xdotool search --sync --onlyvisible --name '^Brennic Pellix$' windowfocus --sync");
+  ASSERT_TRUE(Eventually([&] { return at(5, 5) == 0x326496; }));
+  EXPECT_EQ(at(495, 356), 0u);
+
+  // Another start hands its file over, and the preview shows the orange cube.
+  work.Write("endless.pxq", EndlessJob());
+  EXPECT_EQ(Start("endless.pxq").Wait(), 0);
+  EXPECT_TRUE(Eventually([&] { return at(495, 356) >> 16 > (at(495, 356) & 255) + 20; }));
+
+  const uint32_t running = at(256, 45);
+  Output("xdotool mousemove 70 40 click 1 key Down Return");
+  EXPECT_TRUE(Eventually([&] { return at(256, 45) != running; }));
+  Output("xdotool key ctrl+q");
+  EXPECT_EQ(pellix.Wait(), 0);
+  EXPECT_TRUE(work.Has("endless.pxq"));
+  EXPECT_TRUE(folder.data.Has("applications/Pellix.desktop"));
+}

@@ -1,0 +1,124 @@
+#include "tests/pellix/scripted_pellix.h"
+
+namespace {
+
+class SlaveMode : public ScriptedPellix {
+ protected:
+  SlaveMode() { slave.AttachAsSlave(); }
+
+  void Commence(Job job = [](InterfaceRec&) {}) {
+    AddJob("Pellix.pxq", job);
+    slave.RequestRender();
+  }
+
+  // All that the slave can tell its master.
+  std::string Outcome() const {
+    int32_t number, kind;
+    uint32_t module;
+    std::string text;
+    slave.GetError(number, module, kind, text);
+    if (number != 0) text = std::to_string(number) + " " + text;
+    return text + (slave.GetRenderDone() ? "done" : "") + (slave.GetUserAborted() ? "aborted" : "");
+  }
+  void Expect(const std::string& outcome) {
+    person.PassTime(2000).Then([=, this] {
+      EXPECT_EQ(Outcome(), outcome);
+      EXPECT_EQ(ShownMessage(), "");
+    });
+  }
+
+  SlaveLinkBlock slave;
+};
+
+}  // namespace
+
+TEST_F(SlaveMode, NoEndOfAJobSpoilsTheNext) {
+  const Job stopped = [this](InterfaceRec& record) {
+    record.progressTitle = TempPString("Shading");
+    record.progressChanges = InterfaceRec::kBarsChanged;
+    slave.SetAbortRequest(true);
+    CallBackAfter(0);
+    std::string status;
+    slave.GetStatusText(status);
+    EXPECT_EQ(status, "Shading");
+  };
+  const std::pair<Job, std::string> kEnds[] = {
+      {stopped, "aborted"},
+      {Fail, "41 100%s wrong %n"},
+      {[](InterfaceRec&) { throw 5; }, "-1 An OS exception occurred inside Pellix."},
+      {nullptr, "-1 The control file could not be opened.  File: " + folder / "Pellix.pxq"},
+  };
+  for (const auto& end : kEnds) {
+    person.Then([&] {
+      Commence(end.first);
+      if (!end.first) std::filesystem::remove(folder / "Pellix.pxq");
+    });
+    Expect(end.second);
+    person.Then([this] { Commence(); });
+    Expect("done");
+  }
+  EXPECT_TRUE(Run());
+  EXPECT_FALSE(slave.IsRendererAttached());
+}
+
+TEST_F(SlaveMode, QuitsAfterFiveMinutesWithoutWorkUnlessSomeHasJustCome) {
+  Commence();
+  person.PassTime(1100).Then([this] { EXPECT_EQ(rendered.size(), 1u); });
+  person.PassTime(299950).Then([this] { Commence(); });  // the quit timer is the next to fire
+  Expect("done");
+  bool hasWaited = false;
+  person.PassTime(298000).Then([&] { hasWaited = slave.IsRendererAttached(); }).PassTime(2000);
+  EXPECT_FALSE(Run());
+  EXPECT_TRUE(hasWaited);
+  EXPECT_EQ(rendered.size(), 2u);
+}
+
+TEST_F(SlaveMode, ALeftOverFileIsRenderedAsASingleOne) {
+  AddJob("Pellix.pxq");
+  person.PassTime(200);
+  EXPECT_FALSE(Run());
+  EXPECT_EQ(Outcome(), "done");
+}
+
+TEST_F(SlaveMode, HearsThatThePersonHasQuit) {
+  Commence([this](InterfaceRec&) { CallBackAfter(1); });
+  person.PassTime(1100).ChooseMenu("File/Quit");
+  EXPECT_FALSE(Run());
+  EXPECT_EQ(Outcome(), "aborted");
+}
+
+TEST_F(SlaveMode, HearsThatItsJobWillNeverBegin) {
+  Commence();
+  person.PassTime(1050).Then([this] { EXPECT_FALSE(slave.GetRenderRequest()); });
+  Run();
+  EXPECT_TRUE(rendered.empty());
+  EXPECT_EQ(Outcome(), "aborted");
+}
+
+TEST_F(SlaveMode, DoesNotTakeAnotherRenderForItsJob) {
+  slave.SetAbortRequest(true);  // of its last one
+  Drop({AddJob("own.pxq", [](InterfaceRec& record) { EXPECT_EQ(record.abort, 0); })});
+  Expect("");
+
+  // It asks again before the last job has ended.
+  person.Then([this] {
+    AddJob("Pellix.pxq", [this](InterfaceRec& record) {
+      if (rendered.size() > 2) return Fail(record);
+      slave.RequestRender();
+      CallBackAfter(1);
+    });
+    slave.RequestRender();
+  });
+  person.PassTime(1100).PassTime(5000).Then([this] { EXPECT_EQ(Outcome(), ""); });
+  Expect("41 100%s wrong %n");
+  EXPECT_TRUE(Run());
+}
+
+TEST_F(SlaveMode, OfAnotherVersionEndsTheProgram) {
+  Commence();
+  static_cast<SlaveLinkRec*>(slave.GetData())->slaveVersion = 3;
+  EXPECT_FALSE(Run());
+  EXPECT_EQ(exitStatus, 1);
+  EXPECT_TRUE(rendered.empty());
+  EXPECT_FALSE(slave.IsRendererAttached());
+}
