@@ -267,13 +267,12 @@ static ControlFile ExampleAnimation(const std::vector<Group>& still, const Movin
   return job;
 }
 
-Files Animation() {
+Example Animation() {
   Models models(kGeometryName);
   const MovingGroups moving = BuildScene(models);
-  Files files = {{kGeometryName, models.Geometry()},
-                 {"example.pxq", ExampleAnimation(models.groups, moving).Compose()}};
+  Files files = {{kGeometryName, models.Geometry()}};
   for (const Texture& texture : {kTiles, kTileHeights, kVeins, kCarving, kWindow, kSky}) {
     files[texture.file] = texture.paint();
   }
-  return files;
+  return {"example.pxq", ExampleAnimation(models.groups, moving), files};
 }

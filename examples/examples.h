@@ -3,12 +3,19 @@
 #include <map>
 #include <string>
 
-// The files of an example by their names: its control file, its geometry and its textures.
-using Files = std::map<std::string, std::string>;
+#include "examples/scene_writer/control_file.h"
 
-Files Animation();  // example.pxq
-Files Poster();     // poster.pxq
-Files Terrace();    // terrace.pxq
-Files Patio();      // patio.pxq
-Files Glassware();  // glassware.pxq
-Files SwingRide();  // swing_ride.pxq
+using Files = std::map<std::string, std::string>;  // by their names
+
+struct Example {
+  std::string controlFile;  // its name
+  scene_writer::ControlFile job;
+  Files files;  // geometry and textures
+};
+
+Example Animation();
+Example Poster();
+Example Terrace();
+Example Patio();
+Example Glassware();
+Example SwingRide();

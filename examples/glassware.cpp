@@ -55,7 +55,7 @@ static void AddRing(Models& models) {
   models.Add(shapes::Ring(0.72, 0.3, 0.04, 240, {255, 220, 150}), kBrass, At({1.75, 0.15, -0.75}));
 }
 
-Files Glassware() {
+Example Glassware() {
   Models models(kGeometryName);
   AddTable(models);
   AddGlass(models);
@@ -74,7 +74,7 @@ Files Glassware() {
                    .caustics = Caustics{.strength = 60000}},
                   {.kind = Light::ambient, .red = 42000, .green = 50000, .blue = 65535, .intensity = 0.18f}};
   frame.groups = models.groups;
-  return {{"glassware.pxq", JobOf("glassware.png", frame)},
-          {kGeometryName, models.Geometry()},
-          {kSlab.file, kSlab.paint()}};
+  return {"glassware.pxq",
+          JobOf("glassware.png", frame),
+          {{kGeometryName, models.Geometry()}, {kSlab.file, kSlab.paint()}}};
 }

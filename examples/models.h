@@ -53,11 +53,11 @@ inline scene_writer::Frame StillFrame(const scene_writer::Placement& camera, dou
 }
 
 // The control file of a single picture.
-inline std::string JobOf(const char* picture, const scene_writer::Frame& frame) {
+inline scene_writer::ControlFile JobOf(const char* picture, const scene_writer::Frame& frame) {
   scene_writer::ControlFile job;
   job.pictures = scene_writer::Pictures::png;
   job.Init({.output = picture});
   job.Main(picture, frame);
   job.Quit();
-  return job.Compose();
+  return job;
 }

@@ -74,7 +74,7 @@ static void AddJars(Models& models) {
   models.Add(shapes::Sphere(0.45, 96, kWhitewash), kPlaster, At({-0.75, 0.45, 4.1}));
 }
 
-Files Patio() {
+Example Patio() {
   Models models(kGeometryName);
   AddWalls(models);
   AddFloor(models);
@@ -98,8 +98,8 @@ Files Patio() {
                          .diffuseFactor = 1.8f};  // for all the ways over more than one wall
   frame.groups = models.groups;
 
-  return {{"patio.pxq", JobOf("patio.png", frame)},
-          {kGeometryName, models.Geometry()},
-          {kPaving.file, kPaving.paint()},
-          {kJoints.file, kJoints.paint()}};
+  return {
+      "patio.pxq",
+      JobOf("patio.png", frame),
+      {{kGeometryName, models.Geometry()}, {kPaving.file, kPaving.paint()}, {kJoints.file, kJoints.paint()}}};
 }

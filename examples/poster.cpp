@@ -131,7 +131,7 @@ static void AddShadowBuffer(ControlFile& job, const Frame& frame, const Light& l
   job.Temp(light.shadowBuffer->file, view);
 }
 
-Files Poster() {
+Example Poster() {
   Models models(kGeometryName);
   const Frame frame = PosterFrame(models);
   ControlFile job;
@@ -141,9 +141,10 @@ Files Poster() {
   AddShadowBuffer(job, frame, kSky, 1024);
   job.Main("poster.png", frame);
   job.Quit();
-  return {{"poster.pxq", job.Compose()},
-          {kGeometryName, models.Geometry()},
-          {kSlab.file, kSlab.paint()},
-          {kShutters.file, kShutters.paint()},
-          {kDegrees.file, kDegrees.paint()}};
+  return {"poster.pxq",
+          job,
+          {{kGeometryName, models.Geometry()},
+           {kSlab.file, kSlab.paint()},
+           {kShutters.file, kShutters.paint()},
+           {kDegrees.file, kDegrees.paint()}}};
 }

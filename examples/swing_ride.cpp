@@ -121,7 +121,7 @@ static std::vector<Light> Lights() {
 }
 
 // The glow is a picture of the lamps alone, which is spread over the whole scene.
-static std::string Job(const Frame& frame) {
+static ControlFile Job(const Frame& frame) {
   constexpr char kPicture[] = "swing_ride.png";
   const FileName scene = {"scene", FileName::temporary}, lamps = {"lamps", FileName::temporary};
   ControlFile job;
@@ -137,10 +137,10 @@ static std::string Job(const Frame& frame) {
   job.Glow(lamps, scene, kPicture, {.size = 24, .intensity = 3});
   deleteFrames();
   job.Quit();
-  return job.Compose();
+  return job;
 }
 
-Files SwingRide() {
+Example SwingRide() {
   Models models(kGeometryName);
   AddGround(models);
   AddTower(models);
@@ -156,5 +156,5 @@ Files SwingRide() {
   frame.environment.sky = {.exponent = 2, .horizon = {138, 74, 74}, .pole = {12, 16, 44}};
   frame.lights = Lights();
   frame.groups = models.groups;
-  return {{"swing_ride.pxq", Job(frame)}, {kGeometryName, models.Geometry()}};
+  return {"swing_ride.pxq", Job(frame), {{kGeometryName, models.Geometry()}}};
 }

@@ -62,7 +62,7 @@ static void AddStillLife(Models& models) {
   models.Add(shapes::Sphere(0.38, 96, {150, 180, 52}), kMatt, At({2.3, 0.38, -0.7}));
 }
 
-Files Terrace() {
+Example Terrace() {
   Models models(kGeometryName);
   AddTerrace(models);
   AddStillLife(models);
@@ -82,9 +82,10 @@ Files Terrace() {
   frame.sky = Sky{.background = sky, .inMirrors = sky, .inGlass = sky};
   frame.groups = models.groups;
 
-  return {{"terrace.pxq", JobOf("terrace.png", frame)},
-          {kGeometryName, models.Geometry()},
-          {kPaving.file, kPaving.paint()},
-          {kJoints.file, kJoints.paint()},
-          {kClouds.file, kClouds.paint()}};
+  return {"terrace.pxq",
+          JobOf("terrace.png", frame),
+          {{kGeometryName, models.Geometry()},
+           {kPaving.file, kPaving.paint()},
+           {kJoints.file, kJoints.paint()},
+           {kClouds.file, kClouds.paint()}}};
 }

@@ -1,5 +1,7 @@
-// Writes the example scenes into a folder.
+// Writes the example scenes into a folder. Their control files name all other files by their whole paths, so
+// any Pellix renders them from there.
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
 #include <string>
 
@@ -18,10 +20,17 @@ int main(int argumentCount, char** arguments) {
     std::fprintf(stderr, "Usage: write_example FOLDER\n");
     return 2;
   }
-  const std::string folder = std::string(arguments[1]) + "/";
-  for (const Files& files : {Animation(), Poster(), Terrace(), Patio(), Glassware(), SwingRide()}) {
+  std::error_code error;
+  const std::filesystem::path folder = std::filesystem::canonical(arguments[1], error);
+  if (error) {
+    std::fprintf(stderr, "There is no folder %s\n", arguments[1]);
+    return 1;
+  }
+  for (const auto& [controlFile, job, files] :
+       {Animation(), Poster(), Terrace(), Patio(), Glassware(), SwingRide()}) {
+    if (!Write(folder / controlFile, job.Compose(folder))) return 1;
     for (const auto& [name, content] : files) {
-      if (!Write(folder + name, content)) return 1;
+      if (!Write(folder / name, content)) return 1;
     }
   }
 }

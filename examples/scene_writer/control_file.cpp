@@ -75,7 +75,7 @@ void ControlFile::Message(std::string_view text) {
 
 void ControlFile::Quit() { commands.Add(FourCC("QUIT")); }
 
-std::string ControlFile::Compose() const {
+std::string ControlFile::Compose(const std::string& folder) const {
   constexpr uint32_t kVersion = 24, kHeaderSize = 56;
 
   uint32_t flags = uint32_t(pictures) | uint32_t(importersFirst) << 26;
@@ -101,7 +101,7 @@ std::string ControlFile::Compose() const {
   addWord(24, cacheMemory);
   addWord(23, cacheStamp);
 
-  const std::string references = shared.ReferenceTable();
+  const std::string references = shared.ReferenceTable(folder);
   const std::string& pool = shared.DataPool();
   const auto referencesAt = kHeaderSize + blocks.Size();
   const auto poolAt = uint32_t(referencesAt + references.size());

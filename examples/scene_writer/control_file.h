@@ -102,7 +102,8 @@ class ControlFile {
   void Message(std::string_view text);
   void Quit();
 
-  std::string Compose() const;
+  // With a folder, relative names lead there and not into the program folder.
+  std::string Compose(const std::string& folder = "") const;
 
  private:
   void AddCommand(uint32_t code, std::initializer_list<FileName> files);

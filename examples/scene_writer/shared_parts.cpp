@@ -33,7 +33,7 @@ static void AddPath(ByteWriter& entry, const std::string& path) {
   }
 }
 
-std::string SharedParts::ReferenceTable() const {
+std::string SharedParts::ReferenceTable(const std::string& folder) const {
   constexpr uint32_t kMagic = 1002;
 
   ByteWriter table, entries;
@@ -42,8 +42,9 @@ std::string SharedParts::ReferenceTable() const {
   for (const FileName& file : files) {
     table.Add(firstEntry + entries.Size());
     entries.Add(0, uint32_t(file.kind), 0, 0, 0, uint16_t(0), uint8_t(0));
+    // The first path is shown to people. It is opened too, unless there is a second one.
     AddPath(entries, file.path);
-    entries.Add(0);  // no second path: the first is also the name shown to people
+    AddPath(entries, folder.empty() || file.path.starts_with('/') ? "" : folder + "/" + file.path);
   }
   table.AddText(entries.Content());
   return table.Content();

@@ -26,7 +26,7 @@ class SharedParts {
  public:
   uint32_t Reference(const FileName& file);  // the file's place in the table of references
   uint32_t Pool(const std::string& record);  // the record's offset in the data pool
-  std::string ReferenceTable() const;
+  std::string ReferenceTable(const std::string& folder = "") const;
   const std::string& DataPool() const { return pool.Content(); }
 
  private:
