@@ -6,6 +6,7 @@
 #include "engine/raytracing/tree/bsp_nodes.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"
+#include "engine/scene/record_stores.h"
 
 // The tree while it grows.
 namespace engine {
@@ -51,46 +52,39 @@ class GrowingArray {
   uint64_t count = 0, capacity = 0;
 };
 
-// A part of the array that the lists of all cells share.
+// A part of an array that many lists share.
 struct FacetList {
   uint32_t first = 0, count = 0;
 };
 
+// A cell with facets: a leaf, or the parent of two cells.
 struct BspCell {
-  SpaceBox box;
-  FacetList facets;
-  uint32_t parent = kNone;
+  SpaceBox box;               // around what it holds of its facets
+  FacetList facets;           // of a leaf
   uint32_t children = kNone;  // the one below the plane that splits the cell, which the one above follows
-  uint32_t depth = 0;
-  uint32_t nextQueued = kNone;
-  uint32_t leafCount = 0;  // with facets, in the finished tree
-  uint32_t node = 0;       // in the finished tree
+  uint32_t leafCount = 1;
+  uint32_t node = 0;
 };
 
 struct CellTree {
-  GrowingArray<SpaceBox> facetBoxes;  // in the order of the tree's shapes
-  GrowingArray<uint32_t> lists;       // of the facets in all cells, each in the order of the scene
-  GrowingArray<BspCell> cells;
-  uint64_t listed = 0;  // facets in the lists of all leaves
-
-  // All facets in a single cell.
-  void Restart() {
-    lists.Clear();
-    cells.Clear();
-    listed = facetBoxes.Count();
-    for (uint32_t i = 0; i < listed; ++i) lists.Append(i);
-    cells.Append({.box = bsp.box, .facets = {0, facetBoxes.Count()}});
-  }
-
-  // The host gets its turn on the way, since the first cells hold all facets of the scene.
-  template <class Visit>
-  void ForEachFacet(const FacetList& list, Visit visit) {
-    for (uint32_t i = 0; i < list.count; ++i) {
-      if (i % 1024 == 0) CheckHostCallback();
-      visit(lists[list.first + i]);
-    }
-  }
+  GrowingArray<BspCell> cells;   // the root first, and parents before their children
+  GrowingArray<uint32_t> lists;  // of the facets in all leaves, each in the order of the scene
+  uint32_t facetCount = 0;
 };
+
+template <class Visit>
+void ForEachTraceableFacet(Visit visit) {
+  for (GroupRec* group = groups.first; group; group = group->next) {
+    ForEachRecord<FacetRec>(group->facets,
+                            [&](FacetRec& facet) { return facet.VertexCount() < 3 || visit(facet); });
+  }
+}
+
+inline FacetShape ShapeOf(FacetRec& facet) {
+  const int count = facet.VertexCount();
+  const auto corner = [&](int i) { return facet.vertex[i]->InSpace(); };
+  return {{corner(0), corner(1), corner(2), corner(count - 1)}, &facet, facet.group, uint32_t(count)};
+}
 
 // The heap frees it with the frame.
 template <class Item>

@@ -1,8 +1,8 @@
 #include <cmath>
+#include <span>
 
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/tree/bsp_cells.h"
-#include "engine/raytracing/tree/facet_intersection.h"
 
 namespace engine {
 namespace {
@@ -18,7 +18,7 @@ class Layout {
     uint32_t count;
   };
 
-  void ShrinkCells();
+  void SumUpCells();
   Parts PartsOf(uint32_t cell) const;
   void PlanNode(uint32_t cell);
   uint32_t AddList(const FacetList& facets);
@@ -31,24 +31,15 @@ class Layout {
   uint32_t shapeCount = 0, listLength = 0;
 };
 
-// Leaves the boxes around what the cells hold of their facets, and counts the leaves below each cell.
-void Layout::ShrinkCells() {
+// Gives each parent the box around its children, and counts the leaves below it.
+void Layout::SumUpCells() {
   for (uint32_t i = tree.cells.Count(); i-- > 0 && CheckHostCallback();) {
     BspCell& cell = tree.cells[i];
-    SpaceBox used;
-    if (cell.children != kNone) {
-      for (const uint32_t child : {cell.children, cell.children + 1}) {
-        used.Include(tree.cells[child].box);
-        cell.leafCount += tree.cells[child].leafCount;
-      }
-    } else {
-      cell.leafCount = cell.facets.count > 0;
-      tree.ForEachFacet(cell.facets, [&](uint32_t facet) {
-        const SpaceBox &box = tree.facetBoxes[facet], part = PartOfFacet(bsp.shapes[facet], box, cell.box);
-        used.Include(part.IsEmpty() ? box : part);  // rounding may have put it into the wrong cell
-      });
-    }
-    cell.box = used;
+    if (cell.children == kNone) continue;
+    const BspCell &low = tree.cells[cell.children], &high = tree.cells[cell.children + 1];
+    cell.box = low.box;
+    cell.box.Include(high.box);
+    cell.leafCount = low.leafCount + high.leafCount;
   }
 }
 
@@ -77,10 +68,8 @@ Layout::Parts Layout::PartsOf(uint32_t root) const {
     }
     if (!largest) return parts;
 
-    const uint32_t low = tree.cells[*largest].children, high = low + 1;
-    const bool hasLow = tree.cells[low].leafCount > 0, hasHigh = tree.cells[high].leafCount > 0;
-    *largest = hasLow ? low : high;
-    if (hasLow && hasHigh) parts.cells[parts.count++] = high;
+    *largest = tree.cells[*largest].children;
+    parts.cells[parts.count++] = *largest + 1;
   }
 }
 
@@ -98,22 +87,20 @@ void Layout::PlanNode(uint32_t cell) {
 // Shapes are numbered leaf by leaf, so that neighbours lie together.
 uint32_t Layout::AddList(const FacetList& facets) {
   const uint32_t start = listLength;
-  tree.ForEachFacet(facets, [&](uint32_t facet) {
+  for (const uint32_t facet : std::span(&tree.lists[facets.first], facets.count)) {
     if (places[facet] == kNone) places[facet] = shapeCount++;
     bsp.lists[listLength++] = places[facet];
-  });
+  }
   return start;
 }
 
-// Each one changes places with the one that is in its way.
+// To make them anew is quicker than to move them.
 void Layout::MoveShapes() {
-  for (uint32_t i = 0; i < shapeCount; ++i) {
-    while (places[i] != i) {
-      const uint32_t place = places[i];
-      std::swap(bsp.shapes[i], bsp.shapes[place]);
-      std::swap(places[i], places[place]);
-    }
-  }
+  uint32_t number = 0;
+  ForEachTraceableFacet([&](FacetRec& facet) {
+    bsp.shapes[places[number++]] = ShapeOf(facet);
+    return CheckHostCallback();
+  });
 }
 
 // By more than rays may round, in single precision or in double.
@@ -139,22 +126,22 @@ void Layout::FillNode(const Parts& parts, BspNode& node) {
 uint64_t MostNodes(uint64_t leafCount) { return leafCount * 4 / 7 + 1; }
 
 void Layout::Make() {
-  ShrinkCells();
+  SumUpCells();
   if (errors.AbortFlag) return;
   const uint64_t mostNodes = MostNodes(tree.cells[0].leafCount);
   if (!plans.Reserve(mostNodes)) return RaytReportNoMemory(mostNodes * sizeof(Parts));
   PlanNode(0);
   BspNode* nodes = AllocAligned<BspNode>(plans.Count());
-  bsp.lists = nodes ? AllocAligned<uint32_t>(tree.listed + 3) : nullptr;
+  bsp.lists = nodes ? AllocAligned<uint32_t>(tree.lists.Count() + 3) : nullptr;
   if (!bsp.lists) return;
-  const uint32_t facetCount = tree.facetBoxes.Count();
+  const uint32_t facetCount = tree.facetCount;
   if (!places.Reserve(facetCount)) return RaytReportNoMemory(facetCount * sizeof(uint32_t));
   for (uint32_t i = 0; i < facetCount; ++i) places.Append(kNone);
   for (uint32_t i = 0; i < plans.Count() && CheckHostCallback(); ++i) FillNode(plans[i], nodes[i]);
   std::fill_n(bsp.lists + listLength, 3, 0);  // rays read four at a time
   if (errors.AbortFlag) return;
   MoveShapes();
-  bsp.nodes = nodes;
+  if (!errors.AbortFlag) bsp.nodes = nodes;
 }
 
 }  // namespace

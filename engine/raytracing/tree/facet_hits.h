@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/raytracing/tree/bsp_nodes.h"
 #include "engine/raytracing/tree/facet_intersection.h"
 #include "engine/raytracing/tree/leaf_filter.h"
 #include "engine/runtime/vector_math.h"
