@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "engine/raytracing/tree/bsp_nodes.h"
+#include "engine/raytracing/tree/facet_lanes.h"
 #include "engine/runtime/four_floats.h"
 
 // Many rays side by side, taken for one that is as wide as they are apart.
@@ -42,6 +43,7 @@ struct BeamPlanes {
 
   float ExitOf(const BspNode& node, uint32_t part) const {
     float exit = limit;
+#pragma GCC unroll 6
     for (int row = 0; row < 6; ++row) {
       const auto& [start, slope, isEntry] = sides[row];
       if (!isEntry) exit = std::min(exit, (node.bounds[row][part] - start) * slope);
@@ -52,6 +54,7 @@ struct BeamPlanes {
 
 struct BeamFourAndFour {
   using Planes = BeamPlanes;
+  using Facets = FourFacets;
 
   static uint32_t MeetParts(const BeamPlanes& beam, const BspNode& node, float* entry) {
     return MeetFourParts(beam, node, 0, entry) | MeetFourParts(beam, node, 4, entry) << 4;
@@ -60,6 +63,7 @@ struct BeamFourAndFour {
  private:
   static uint32_t MeetFourParts(const BeamPlanes& beam, const BspNode& node, uint32_t first, float* entry) {
     Floats in{}, out = _mm_set1_ps(beam.limit);
+#pragma GCC unroll 6
     for (int row = 0; row < 6; ++row) {
       const auto& [start, slope, isEntry] = beam.sides[row];
       const Floats way = (_mm_load_ps(node.bounds[row] + first) - _mm_set1_ps(start)) * _mm_set1_ps(slope);
@@ -76,10 +80,12 @@ struct BeamFourAndFour {
 
 struct BeamEightAtOnce {
   using Planes = BeamPlanes;
+  using Facets = EightFacets;
 
   [[gnu::target("avx2")]] static inline uint32_t MeetParts(const BeamPlanes& beam, const BspNode& node,
                                                            float* entry) {
     __m256 in = _mm256_setzero_ps(), out = _mm256_set1_ps(beam.limit);
+#pragma GCC unroll 6
     for (int row = 0; row < 6; ++row) {
       const auto& [start, slope, isEntry] = beam.sides[row];
       const __m256 way = _mm256_mul_ps(_mm256_sub_ps(_mm256_load_ps(node.bounds[row]), _mm256_set1_ps(start)),

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "engine/raytracing/tree/bsp_nodes.h"
+#include "engine/raytracing/tree/facet_lanes.h"
 #include "engine/runtime/four_floats.h"
 
 // Which of eight boxes does a ray meet? There is one answer in two kinds: for every processor, and for those
@@ -41,6 +42,7 @@ struct RayPlanes {
 
 struct FourAndFour {
   using Planes = RayPlanes;
+  using Facets = FourFacets;
 
   // A bit for each part, and where the ray enters it.
   static uint32_t MeetParts(const RayPlanes& ray, const BspNode& node, float* entry) {
@@ -50,6 +52,7 @@ struct FourAndFour {
  private:
   static uint32_t MeetFourParts(const RayPlanes& ray, const BspNode& node, uint32_t first, float* entry) {
     Floats in{}, out = _mm_set1_ps(ray.limit);
+#pragma GCC unroll 3
     for (int axis = 0; axis < 3; ++axis) {
       const auto wayTo = [&](uint32_t row, float start) -> Floats {
         return (_mm_load_ps(node.bounds[row] + first) - _mm_set1_ps(start)) * _mm_set1_ps(ray.slopes[axis]);
@@ -64,10 +67,12 @@ struct FourAndFour {
 
 struct EightAtOnce {
   using Planes = RayPlanes;
+  using Facets = EightFacets;
 
   [[gnu::target("avx2")]] static inline uint32_t MeetParts(const RayPlanes& ray, const BspNode& node,
                                                            float* entry) {
     __m256 in = _mm256_setzero_ps(), out = _mm256_set1_ps(ray.limit);
+#pragma GCC unroll 3
     for (int axis = 0; axis < 3; ++axis) {
       const __m256 slope = _mm256_set1_ps(ray.slopes[axis]);
       const __m256 fromNear =

@@ -63,7 +63,7 @@ struct BspCell {
   FacetList facets;           // of a leaf
   uint32_t children = kNone;  // the one below the plane that splits the cell, which the one above follows
   uint32_t leafCount = 1;
-  uint32_t node = 0;
+  uint32_t line = 0;  // of its node, if it becomes one
 };
 
 struct CellTree {

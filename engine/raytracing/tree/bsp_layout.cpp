@@ -1,4 +1,5 @@
 #include <cmath>
+#include <new>
 #include <span>
 
 #include "engine/raytracing/ray_tracer.h"
@@ -16,19 +17,21 @@ class Layout {
   struct Parts {
     uint32_t cells[BspNode::kParts];
     uint32_t count;
+    uint32_t line;  // of the node
   };
 
   void SumUpCells();
   Parts PartsOf(uint32_t cell) const;
   void PlanNode(uint32_t cell);
-  uint32_t AddList(const FacetList& facets);
-  void MoveShapes();
+  void FillList(const FacetList& facets, std::span<uint32_t> list);
+  void PlaceShapes();
   void FillNode(const Parts& parts, BspNode& node);
 
   CellTree& tree;
   GrowingArray<Parts> plans;
   GrowingArray<uint32_t> places;  // of the facets' shapes in the finished tree
-  uint32_t shapeCount = 0, listLength = 0;
+  uint32_t shapeCount = 0;
+  uint64_t lineCount = 0;
 };
 
 // Gives each parent the box around its children, and counts the leaves below it.
@@ -53,7 +56,7 @@ double HalfSurface(const SpaceBox& box) {
 // Opens large cells first, since they meet most rays, but those with few leaves only when there is room for
 // all of these: so no node is left with a few.
 Layout::Parts Layout::PartsOf(uint32_t root) const {
-  Parts parts{{root}, 1};
+  Parts parts{{root}, 1, uint32_t(lineCount)};
   for (;;) {
     const uint32_t room = BspNode::kParts - parts.count;
     uint32_t* largest = nullptr;
@@ -76,7 +79,11 @@ Layout::Parts Layout::PartsOf(uint32_t root) const {
 void Layout::PlanNode(uint32_t cell) {
   if (!CheckHostCallback()) return;
   const Parts parts = PartsOf(cell);
-  tree.cells[cell].node = plans.Append(parts);
+  plans.Append(parts);
+  uint64_t listed = 0;
+  for (uint32_t i = 0; i < parts.count; ++i) listed += tree.cells[parts.cells[i]].facets.count;
+  tree.cells[cell].line = parts.line;
+  lineCount += (sizeof(BspNode) + listed * sizeof(uint32_t) + sizeof(CacheLine) - 1) / sizeof(CacheLine);
   for (uint32_t i = 0; i < parts.count; ++i) {
     if (tree.cells[parts.cells[i]].children != kNone) PlanNode(parts.cells[i]);
   }
@@ -85,17 +92,17 @@ void Layout::PlanNode(uint32_t cell) {
 // ---- Filling ----
 
 // Shapes are numbered leaf by leaf, so that neighbours lie together.
-uint32_t Layout::AddList(const FacetList& facets) {
-  const uint32_t start = listLength;
-  for (const uint32_t facet : std::span(&tree.lists[facets.first], facets.count)) {
-    if (places[facet] == kNone) places[facet] = shapeCount++;
-    bsp.lists[listLength++] = places[facet];
+void Layout::FillList(const FacetList& facets, std::span<uint32_t> list) {
+  for (uint32_t i = 0; i < facets.count; ++i) {
+    uint32_t& place = places[tree.lists[facets.first + i]];
+    const bool isNew = place == kNone;
+    list[i] = place = isNew ? shapeCount : place;
+    shapeCount += isNew;
   }
-  return start;
 }
 
 // To make them anew is quicker than to move them.
-void Layout::MoveShapes() {
+void Layout::PlaceShapes() {
   uint32_t number = 0;
   ForEachTraceableFacet([&](FacetRec& facet) {
     bsp.shapes[places[number++]] = ShapeOf(facet);
@@ -109,6 +116,7 @@ float RoundedDown(double value) { return float(value - std::fabs(value) * kBspRo
 constexpr SpaceBox kUnreachable{{1e30, 1e30, 1e30}, {-1e30, -1e30, -1e30}};
 
 void Layout::FillNode(const Parts& parts, BspNode& node) {
+  uint32_t listed = 0;
   for (uint32_t i = 0; i < BspNode::kParts; ++i) {
     const BspCell* cell = i < parts.count ? &tree.cells[parts.cells[i]] : nullptr;
     const SpaceBox& box = cell ? cell->box : kUnreachable;
@@ -117,8 +125,10 @@ void Layout::FillNode(const Parts& parts, BspNode& node) {
       node.bounds[axis + 3][i] = -RoundedDown(-(box.maximum.*kCoordinates[axis]));
     }
     const bool isLeaf = cell && cell->children == kNone;
-    node.content[i] = isLeaf ? AddList(cell->facets) : cell ? cell->node : 0;
-    node.facetCount[i] = isLeaf ? cell->facets.count : 0;
+    node.links[i] = isLeaf ? BspLink::ToLeaf(parts.line, i) : BspLink::ToNode(cell ? cell->line : 0);
+    if (isLeaf) listed += cell->facets.count;
+    node.listEnds[i] = listed;
+    if (isLeaf) FillList(cell->facets, node.ListOf(i));
   }
 }
 
@@ -131,17 +141,18 @@ void Layout::Make() {
   const uint64_t mostNodes = MostNodes(tree.cells[0].leafCount);
   if (!plans.Reserve(mostNodes)) return RaytReportNoMemory(mostNodes * sizeof(Parts));
   PlanNode(0);
-  BspNode* nodes = AllocAligned<BspNode>(plans.Count());
-  bsp.lists = nodes ? AllocAligned<uint32_t>(tree.lists.Count() + 3) : nullptr;
-  if (!bsp.lists) return;
+  if (lineCount > BspLink::kMostLines) return RaytReportNoMemory(lineCount * sizeof(CacheLine));
+  CacheLine* const lines = AllocAligned<CacheLine>(lineCount);
+  if (!lines) return;
   const uint32_t facetCount = tree.facetCount;
   if (!places.Reserve(facetCount)) return RaytReportNoMemory(facetCount * sizeof(uint32_t));
   for (uint32_t i = 0; i < facetCount; ++i) places.Append(kNone);
-  for (uint32_t i = 0; i < plans.Count() && CheckHostCallback(); ++i) FillNode(plans[i], nodes[i]);
-  std::fill_n(bsp.lists + listLength, 3, 0);  // rays read four at a time
+  for (uint32_t i = 0; i < plans.Count() && CheckHostCallback(); ++i) {
+    FillNode(plans[i], *new (lines + plans[i].line) BspNode);
+  }
   if (errors.AbortFlag) return;
-  MoveShapes();
-  if (!errors.AbortFlag) bsp.nodes = nodes;
+  PlaceShapes();
+  if (!errors.AbortFlag) bsp.lines = lines;
 }
 
 }  // namespace
@@ -149,7 +160,9 @@ void Layout::Make() {
 void LayOutBsp(CellTree& tree) { Layout(tree).Make(); }
 
 uint64_t LayoutSize(uint64_t leafCount, uint64_t listed) {
-  constexpr uint64_t kNodeSize = sizeof(BspNode) + (BspNode::kParts + 1) * sizeof(uint32_t);  // and its plan
+  // With its plan, and the rest of the line that its lists end in.
+  constexpr uint64_t kNodeSize =
+      sizeof(BspNode) + (BspNode::kParts + 2) * sizeof(uint32_t) + sizeof(CacheLine);
   // A facet's place takes as much as one entry of a list.
   return MostNodes(leafCount) * kNodeSize + 2 * listed * sizeof(uint32_t) + 1024;
 }

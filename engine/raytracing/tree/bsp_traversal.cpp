@@ -6,6 +6,7 @@
 #include "engine/raytracing/inside_lists.h"
 #include "engine/raytracing/shadow_steps.h"
 #include "engine/raytracing/tree/facet_hits.h"
+#include "engine/raytracing/tree/wide_registers.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/frame_state.h"
 
@@ -61,9 +62,9 @@ static bool TraceNearest(RayContextRec& ray) {
   int rank = 0;
   ray.hit.facet = nullptr;
   BspWalk<BoxTests> walk(ray);
-  const Vectors direction = FourOf(walk.Direction());
   walk.Run([&](const BspLeaf& leaf) {
-    const LeafFilter<false> filter(leaf, walk.PointAt(leaf.entry), direction);
+    const LeafFilter<typename BoxTests::Facets, false> filter(leaf, walk.PointAt(leaf.entry),
+                                                              walk.Direction());
     uint32_t found = 0;
     ForEachCloseFacet(filter, leaf, [&](uint32_t i, const FacetShape& shape) {
       RayHit hit;
@@ -124,15 +125,13 @@ static bool TraceShadow(RayContextRec& ray, const LightRec& light, Color3& passi
   std::array<const FacetRec*, 8> crossed = {};
   uint32_t crossedCount = 0;
   BspWalk<BoxTests> walk(ray);
-  const Vectors direction = FourOf(walk.Direction());
   return walk.Run([&](const BspLeaf& leaf) {
-    const LeafFilter<false> filter(leaf, walk.PointAt(leaf.entry), direction);
+    const LeafFilter<typename BoxTests::Facets, false> filter(leaf, walk.PointAt(leaf.entry),
+                                                              walk.Direction());
     return ForEachCloseFacet(filter, leaf, [&](uint32_t i, const FacetShape& shape) {
-      RayHit hit;
-      if (!HitFacet(ray, shape, ray.length, hit)) return false;
+      if (!HitFacet(ray, shape, ray.length, ray.hit)) return false;
       if (std::ranges::count(crossed, shape.facet) > 0) return false;
       crossed[crossedCount++ % crossed.size()] = shape.facet;
-      ray.hit = hit;
       // Traces no ray that could change the leaf's list meanwhile.
       if (PassSurface(ray, light, passing)) return false;
       KeepBlocker(light, shape);
@@ -156,12 +155,12 @@ static bool TraceShadow(RayContextRec& ray, const LightRec& light, Color3& passi
   return TraceShadow<FourAndFour>(ray, light, passing);
 }
 
-static const bool isWide = __builtin_cpu_supports("avx2");
-
-bool RaytTraceNearest(RayContextRec& ray) { return isWide ? TraceNearestWide(ray) : TraceNearestPlain(ray); }
+bool RaytTraceNearest(RayContextRec& ray) {
+  return hasWideRegisters ? TraceNearestWide(ray) : TraceNearestPlain(ray);
+}
 
 bool RaytTraceShadow(RayContextRec& ray, const LightRec& light, Color3& passing) {
-  return isWide ? TraceShadowWide(ray, light, passing) : TraceShadowPlain(ray, light, passing);
+  return hasWideRegisters ? TraceShadowWide(ray, light, passing) : TraceShadowPlain(ray, light, passing);
 }
 
 }  // namespace engine

@@ -38,9 +38,9 @@ bool RaytIsViewFree(const Ray& model, const Corners& corners);
 // The parts of a ray from `entry` to `exit` that lie within a box; false when none does.
 inline bool RaytClipRayToBox(const Point& origin, const Point& direction, const Point& minimum,
                              const Point& maximum, double& entry, double& exit) {
-  for (const auto axis : {&Point::x, &Point::y, &Point::z}) {
-    const bool isBetween = origin.*axis >= minimum.*axis && origin.*axis <= maximum.*axis;
-    if (direction.*axis == 0 && isBetween) continue;
+#pragma GCC unroll 3
+  for (const auto axis : kCoordinates) {
+    if (direction.*axis == 0 && origin.*axis >= minimum.*axis && origin.*axis <= maximum.*axis) continue;
     const double slope = 1 / direction.*axis;
     const double a = (minimum.*axis - origin.*axis) * slope, b = (maximum.*axis - origin.*axis) * slope;
     entry = std::max(entry, std::min(a, b));

@@ -4,6 +4,7 @@
 #include <bit>
 #include <cmath>
 #include <limits>
+#include <span>
 
 #include "engine/raytracing/tree/beam.h"
 #include "engine/raytracing/tree/box_tests.h"
@@ -14,9 +15,32 @@
 namespace engine {
 
 struct BspLeaf {
-  uint32_t* facets;
-  uint32_t count;
+  std::span<uint32_t> facets;
   float entry, exit;  // the ray's way through it
+};
+
+// A part of a node, and where a ray enters it, in one register.
+class MetPart {
+ public:
+  MetPart() = default;
+  MetPart(float entry, BspLink link)
+      : bits(uint64_t{std::bit_cast<uint32_t>(entry)} << 32 | std::bit_cast<uint32_t>(link)) {}
+
+  float Entry() const { return std::bit_cast<float>(uint32_t(bits >> 32)); }
+  BspLink Link() const { return std::bit_cast<BspLink>(uint32_t(bits)); }
+
+  // The bits of entries are in order, since none is negative.
+  bool IsNearerThan(MetPart other) const { return bits >> 32 < other.bits >> 32; }
+
+  // Without a branch.
+  void SwapIf(bool isSwapped, MetPart& other) {
+    const uint64_t difference = (bits ^ other.bits) & -uint64_t{isSwapped};
+    bits ^= difference;
+    other.bits ^= difference;
+  }
+
+ private:
+  uint64_t bits;
 };
 
 // Takes a ray through the leaves that it meets, the nearest first. What waits for its turn is the walk's own,
@@ -30,7 +54,7 @@ class BspWalk {
     const Point inverse{1 / direction.x, 1 / direction.y, 1 / direction.z};
     double exit = ray.length;
     meetsScene =
-        bsp.nodes && RaytClipRayToBox(origin, direction, bsp.box.minimum, bsp.box.maximum, sceneEntry, exit);
+        bsp.lines && RaytClipRayToBox(origin, direction, bsp.box.minimum, bsp.box.maximum, sceneEntry, exit);
 
     const Point start = PointAt(0);
     meetsScene &=
@@ -42,7 +66,7 @@ class BspWalk {
   }
 
   // For a beam around the ray, which starts in the scene.
-  BspWalk(const Ray& ray, const BeamWidth& width) : ray(ray), meetsScene(bsp.nodes) {
+  BspWalk(const Ray& ray, const BeamWidth& width) : ray(ray), meetsScene(bsp.lines) {
     const Point direction = Direction();
     const auto setAxis = [&](uint32_t number, double Point::*axis) {
       const double growth = (width.end.*axis - width.start.*axis) * inverseScale;
@@ -74,68 +98,73 @@ class BspWalk {
   // turn. Once the run stops, rays meet nothing, and whoever sends them comes to an end soon.
   template <class Visit>
   bool Run(Visit visit) {
-    uint64_t waiting[kBspDepth * (BspNode::kParts - 1) + 1];
-    uint64_t* top = waiting;
+    MetPart waiting[kBspDepth * (BspNode::kParts - 1) + 1];
+    MetPart* top = waiting;
     if (!meetsScene || !CheckHostCallback()) return false;
-    for (uint32_t node = 0;;) {
-      uint64_t next;
-      if (!MeetNode(node, top, next) && !TakeWaiting(waiting, top, next)) return false;
-      for (;;) {
-        const BspNode& parent = bsp.nodes[uint32_t(next) / BspNode::kParts];
-        const uint32_t part = uint32_t(next) % BspNode::kParts;
-        node = parent.content[part];
-        if (parent.facetCount[part] == 0) break;
-        const BspLeaf leaf{bsp.lists + node, parent.facetCount[part],
-                           std::bit_cast<float>(uint32_t(next >> 32)), planes.ExitOf(parent, part)};
-        if (visit(leaf)) return true;
-        if (!TakeWaiting(waiting, top, next)) return false;
+    for (MetPart next(0, BspLink::ToNode(0));;) {
+      BspNode& node = bsp.NodeOf(next.Link());
+      if (!next.Link().IsLeaf()) {
+        if (MeetNode(node, top, next)) continue;
+      } else {
+        const uint32_t part = next.Link().Part();
+        if (visit(BspLeaf{node.ListOf(part), next.Entry(), planes.ExitOf(node, part)})) return true;
       }
+      if (!TakeWaiting(waiting, top, next)) return false;
     }
   }
 
  private:
-  // A part that waits is its entry, whose bits are in order since it isn't negative, and its place among the
-  // parts of all nodes. The nearest part goes into `next`, the others wait with the nearest on top.
-  bool MeetNode(uint32_t number, uint64_t*& top, uint64_t& next) const {
-    const BspNode& node = bsp.nodes[number];
+  // The nearest part goes into `next`, the others wait with the nearest on top. Branches that depend on how
+  // near the parts are would cost more than comparisons that are not needed.
+  bool MeetNode(const BspNode& node, MetPart*& top, MetPart& next) const {
     alignas(32) float entry[BspNode::kParts];
     uint32_t met = BoxTests::MeetParts(planes, node, entry);
-    if (met == 0) return false;
     const auto takePart = [&] {
       const auto i = uint32_t(std::countr_zero(met));
       met &= met - 1;
-      Prefetch(node, i);
-      return uint64_t{std::bit_cast<uint32_t>(entry[i])} << 32 | (number * BspNode::kParts + i);
+      Prefetch(node.links[i]);
+      return MetPart(entry[i], node.links[i]);
     };
+    if (met == 0) return false;
     next = takePart();
-    // Branches that depend on how near the parts are would cost more than comparisons that are not needed.
-    for (uint64_t* const bottom = top; met != 0; ++top) {
-      uint64_t part = takePart();
-      const auto swapIf = [&part](bool isSwapped, uint64_t& other) {
-        const uint64_t kept = isSwapped ? part : other;
-        part = isSwapped ? other : part;
-        other = kept;
-      };
-      swapIf(part >> 32 < next >> 32, next);
-      const uint64_t partEntry = part >> 32;
-      for (uint64_t* place = bottom; place < top; ++place) swapIf(*place >> 32 < partEntry, *place);
-      *top = part;
+    if (met == 0) return true;
+    MetPart second = takePart();
+    second.SwapIf(second.IsNearerThan(next), next);
+    MetPart* const bottom = top;
+    *top++ = second;
+    while (met != 0) {
+      MetPart part = takePart();
+      part.SwapIf(part.IsNearerThan(next), next);
+      const MetPart added = part;
+      for (MetPart* place = bottom; place < top; ++place) part.SwapIf(place->IsNearerThan(added), *place);
+      *top++ = part;
     }
     return true;
   }
 
-  // What a part leads to is on its way while the others are put in order.
-  static void Prefetch(const BspNode& node, uint32_t part) {
-    if (node.facetCount[part] != 0) return __builtin_prefetch(bsp.lists + node.content[part]);
-    const char* content = reinterpret_cast<const char*>(bsp.nodes + node.content[part]);
-    for (int line = 0; line < 4; ++line) __builtin_prefetch(content + 64 * line);
+  // What a part leads to is on its way from memory while the others are put in order and visited: a node with
+  // lists of the usual length, or the shapes of a leaf. Unless this is inlined at once, the compiler drops it
+  // as a function without any effect.
+  [[gnu::always_inline]] static void Prefetch(BspLink link) {
+    if (!link.IsLeaf()) {
+#pragma GCC unroll 7
+      for (int line = 0; line < 7; ++line) __builtin_prefetch(bsp.lines + link.Line() + line);
+      return;
+    }
+    const std::span<uint32_t> list = bsp.NodeOf(link).ListOf(link.Part());
+#pragma GCC unroll 8
+    for (size_t i = 0; i < 8; ++i) {
+      const FacetShape& shape = bsp.shapes[list[std::min(i, list.size() - 1)]];
+      __builtin_prefetch(&shape.corners);
+      __builtin_prefetch(&shape.facet);
+    }
   }
 
-  bool TakeWaiting(const uint64_t* bottom, uint64_t*& top, uint64_t& next) const {
-    const uint64_t beyond = (uint64_t{std::bit_cast<uint32_t>(std::max(planes.limit, 0.0f))} + 1) << 32;
+  bool TakeWaiting(const MetPart* bottom, MetPart*& top, MetPart& next) const {
+    const MetPart last(std::max(planes.limit, 0.0f), BspLink());
     while (top > bottom) {
       next = *--top;
-      if (next < beyond) return true;
+      if (!last.IsNearerThan(next)) return true;
     }
     return false;
   }

@@ -74,7 +74,7 @@ inline bool HitFacet(const Ray& ray, const FacetShape& shape, double limit, RayH
 // returns true.
 template <class Filter, class Visit>
 inline bool ForEachCloseFacet(const Filter& filter, const BspLeaf& leaf, Visit visit) {
-  for (uint32_t first = 0; first < leaf.count; first += 4) {
+  for (uint32_t first = 0; first < leaf.facets.size(); first += Filter::kCount) {
     for (uint32_t close = filter.CloseFacets(first); close != 0; close &= close - 1) {
       const uint32_t i = first + uint32_t(__builtin_ctz(close));
       if (visit(i, bsp.shapes[leaf.facets[i]])) return true;
@@ -82,7 +82,5 @@ inline bool ForEachCloseFacet(const Filter& filter, const BspLeaf& leaf, Visit v
   }
   return false;
 }
-
-inline Vectors FourOf(const Point& vector) { return {FourOf(vector.x), FourOf(vector.y), FourOf(vector.z)}; }
 
 }  // namespace engine

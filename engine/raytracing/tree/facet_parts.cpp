@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/raytracing/tree/wide_registers.h"
+
 namespace engine {
 
 // ---- One facet ----
@@ -85,9 +87,8 @@ class FourOutlines {
     }
   }
 
-  // Marks as doubtful the outlines that leave more than once, by rounding: these would need more edges.
   template <int axis, int side>
-  [[gnu::target("avx2")]] void Cut(Mask isCut, double plane, Mask& isDoubtful) {
+  [[gnu::target("avx2")]] void Cut(Mask isCut, double plane) {
     if (_mm256_movemask_pd(Doubles(isCut)) == 0) return;
     const Doubles limit = isCut ? _mm256_set1_pd(plane) : _mm256_set1_pd(-side * SpaceBox::kNowhere);
     const Doubles nothing = _mm256_set1_pd(NAN);
@@ -108,10 +109,17 @@ class FourOutlines {
         edge.start[i] = Choose(keepsStart, edge.start[i], crossing);
         edge.end[i] = Choose(keepsEnd, edge.end[i], crossing);
       }
-      isDoubtful |= hasLeft & leaves;
+      hasLeftTwice |= hasLeft & leaves;
       hasLeft |= leaves;
     }
     edges[count++] = added;
+    isAlwaysCut &= hasLeft;
+  }
+
+  // Where the cuts of a single polygon may give something else: it has left more than once, by rounding, or
+  // it may have run out of room.
+  [[gnu::target("avx2")]] Mask IsDoubtful() const {
+    return count == std::size(edges) ? hasLeftTwice | isAlwaysCut : hasLeftTwice;
   }
 
   [[gnu::target("avx2")]] void AddTo(Doubles (&minimum)[3], Doubles (&maximum)[3]) const {
@@ -135,6 +143,7 @@ class FourOutlines {
 
   Edge edges[Polygon::kMostCorners];
   size_t count = 3;
+  Mask hasLeftTwice{}, isAlwaysCut{-1, -1, -1, -1};
 };
 
 }  // namespace
@@ -171,13 +180,14 @@ class FourOutlines {
   std::fill_n(maximum, 3, _mm256_set1_pd(-SpaceBox::kNowhere));
   for (int last = 2;; ++last) {
     FourOutlines outlines(corners[0], corners[last - 1], corners[last]);
-    outlines.Cut<0, 1>(isBelow[0], cell.minimum.x, isDoubtful);
-    outlines.Cut<0, -1>(isAbove[0], cell.maximum.x, isDoubtful);
-    outlines.Cut<1, 1>(isBelow[1], cell.minimum.y, isDoubtful);
-    outlines.Cut<1, -1>(isAbove[1], cell.maximum.y, isDoubtful);
-    outlines.Cut<2, 1>(isBelow[2], cell.minimum.z, isDoubtful);
-    outlines.Cut<2, -1>(isAbove[2], cell.maximum.z, isDoubtful);
+    outlines.Cut<0, 1>(isBelow[0], cell.minimum.x);
+    outlines.Cut<0, -1>(isAbove[0], cell.maximum.x);
+    outlines.Cut<1, 1>(isBelow[1], cell.minimum.y);
+    outlines.Cut<1, -1>(isAbove[1], cell.maximum.y);
+    outlines.Cut<2, 1>(isBelow[2], cell.minimum.z);
+    outlines.Cut<2, -1>(isAbove[2], cell.maximum.z);
     outlines.AddTo(minimum, maximum);
+    isDoubtful |= outlines.IsDoubtful();
     if (last == 3 || _mm256_movemask_pd(Doubles(isQuadrangle)) == 0) break;
     for (auto& corner : corners) {  // triangles have no second half
       for (Doubles& coordinate : corner) coordinate = isQuadrangle ? coordinate : _mm256_set1_pd(NAN);
@@ -189,8 +199,6 @@ class FourOutlines {
   return uint32_t(_mm256_movemask_pd(Doubles(isDoubtful)));
 }
 
-static const bool isWide = __builtin_cpu_supports("avx2");
-
 void PartsOfFacets(std::span<const uint32_t> numbers, const FacetShape* shapes, const SpaceBox* boxes,
                    const SpaceBox& cell, SpaceBox* parts) {
   for (size_t first = 0; first < numbers.size(); first += 4) {
@@ -198,7 +206,7 @@ void PartsOfFacets(std::span<const uint32_t> numbers, const FacetShape* shapes, 
     const FacetShape* facets[4];
     for (size_t i = 0; i < 4; ++i) facets[i] = &shapes[numbers[first + std::min(i, count - 1)]];
     uint32_t left = (1u << count) - 1;
-    if (isWide) left &= PartsOfFour(facets, cell, parts + first, count);
+    if (hasWideRegisters) left &= PartsOfFour(facets, cell, parts + first, count);
     for (; left != 0; left &= left - 1) {
       const size_t i = first + size_t(__builtin_ctz(left));
       parts[i] = PartOfFacet(shapes[numbers[i]], boxes[numbers[i]], cell);

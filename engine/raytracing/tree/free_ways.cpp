@@ -3,6 +3,7 @@
 
 #include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/raytracing/tree/facet_hits.h"
+#include "engine/raytracing/tree/wide_registers.h"
 
 // Is the way free for many rays at once? Most are, and one walk tells it for all.
 namespace engine {
@@ -11,11 +12,11 @@ namespace engine {
 template <class BoxTests, class IsMet>
 static bool MeetBeam(const Ray& ray, const BeamWidth& width, IsMet isMet) {
   BspWalk<BoxTests> walk(ray, width);
-  const Vectors direction = FourOf(walk.Direction());
   return walk.Run([&](const BspLeaf& leaf) {
     const Point entry = width.At(walk.ShareAt(leaf.entry)), exit = width.At(walk.ShareAt(leaf.exit));
     const Point widest{std::max(entry.x, exit.x), std::max(entry.y, exit.y), std::max(entry.z, exit.z)};
-    const LeafFilter<true> filter(leaf, walk.PointAt(leaf.entry), direction, FourOf(widest));
+    const LeafFilter<typename BoxTests::Facets, true> filter(leaf, walk.PointAt(leaf.entry), walk.Direction(),
+                                                             widest);
     return ForEachCloseFacet(filter, leaf, [&](uint32_t, const FacetShape& shape) {
       return shape.facet != ray.skipFacet && shape.group->flags & ray.kind && isMet(shape);
     });
@@ -156,14 +157,12 @@ static bool IsViewFree(const Ray& model, const Corners& corners) {
   return IsViewFree<BeamFourAndFour>(model, corners);
 }
 
-static const bool isWide = __builtin_cpu_supports("avx2");
-
 bool RaytAreFree(const Ray& model, std::span<const RayPath> paths) {
-  return isWide ? AreFreeWide(model, paths) : AreFreePlain(model, paths);
+  return hasWideRegisters ? AreFreeWide(model, paths) : AreFreePlain(model, paths);
 }
 
 bool RaytIsViewFree(const Ray& model, const Corners& corners) {
-  return isWide ? IsViewFreeWide(model, corners) : IsViewFreePlain(model, corners);
+  return hasWideRegisters ? IsViewFreeWide(model, corners) : IsViewFreePlain(model, corners);
 }
 
 }  // namespace engine

@@ -8,6 +8,7 @@
 #include <random>
 
 #include "engine/raytracing/tree/beam.h"
+#include "engine/raytracing/tree/wide_registers.h"
 #include "tests/support/ray_mesh.h"
 
 namespace engine {
@@ -35,22 +36,22 @@ BeamPlanes BeamOf(const Point& start, const Point& direction, double width, doub
 template <class Narrow, class Wide>
 uint32_t CompareTests(const typename Narrow::Planes& ray) {
   uint32_t metNodes = 0;
-  for (uint32_t number = 0;;) {
-    const BspNode& node = bsp.nodes[number];
+  for (BspLink link = BspLink::ToNode(0);;) {
+    const BspNode& node = bsp.NodeOf(link);
     alignas(32) float entry[2][BspNode::kParts];
     const uint32_t met = Narrow::MeetParts(ray, node, entry[0]);
     EXPECT_EQ(Wide::MeetParts(ray, node, entry[1]), met);
     EXPECT_EQ(std::memcmp(entry[0], entry[1], sizeof(entry[0])), 0);
     if (met == 0) return metNodes;
     ++metNodes;
-    number = node.content[std::countr_zero(met)];
-    if (node.facetCount[std::countr_zero(met)] > 0) return metNodes;
+    link = node.links[std::countr_zero(met)];
+    if (link.IsLeaf()) return metNodes;
   }
 }
 
 // A picture must not depend on the processor.
 TEST(BoxTests, GiveTheSameBitsWithEveryProcessor) {
-  if (!__builtin_cpu_supports("avx2")) GTEST_SKIP() << "This processor has one kind only.";
+  if (!hasWideRegisters) GTEST_SKIP() << "This processor has one kind only.";
   const test_support::RayMesh mesh(5000);
   mesh.scene.Prepare();
   std::mt19937 random(1);
