@@ -1,5 +1,6 @@
 #include "engine/lighting/shadow_buffers/depth_blocks.h"
 
+#include <cmath>
 #include <iterator>
 #include <limits>
 #include <numeric>
@@ -7,11 +8,11 @@
 #include "common/four_char_code.h"
 #include "engine/lighting/shadow_buffers/depth_reader.h"
 #include "engine/runtime/error_state.h"
+#include "engine/runtime/four_floats.h"
 #include "engine/runtime/heaps.h"
+#include "engine/runtime/lanes.h"
 
 namespace engine {
-
-constexpr float kEndless = std::numeric_limits<float>::infinity();
 
 template <class Record>
 static Record* NewTable(uint64_t count) {
@@ -21,53 +22,98 @@ static Record* NewTable(uint64_t count) {
   return table;
 }
 
+// Calls visit(depths) for the blocks, row by row. Those at the right and lower edge repeat the last texels.
+template <int32_t side, class Visit>
+static void VisitBlocks(const ShadowSettingsRec& settings, Visit visit) {
+  DepthReader texels(settings);
+  float depths[side * side];
+  for (int32_t top = 0; top < settings.height; top += side) {
+    for (int32_t left = 0; left < settings.width; left += side) {
+      for (int32_t i = 0; i < side * side; ++i) {
+        depths[i] = texels.At(uint32_t(std::min(left + i % side, settings.width - 1)),
+                              uint32_t(std::min(top + i / side, settings.height - 1)));
+      }
+      visit(depths);
+    }
+  }
+}
+
+// From the nearest thing to the farthest, with ranks to spare at either end.
+void DepthBlocks::SpreadRanks(const ShadowSettingsRec& settings) {
+  constexpr float kLargest = std::numeric_limits<float>::max();
+  float nearest = kLargest, farthest = -kLargest;
+  VisitBlocks<kSide>(settings, [&](const auto& depths) {
+    for (const float depth : depths) {
+      if (std::isnormal(depth)) nearest = std::min(nearest, depth), farthest = std::max(farthest, depth);
+    }
+  });
+  if (nearest > farthest) return;
+  ranksPerDepth = float((kEndless - 5) / std::max(double(farthest) - nearest, 1e-30));
+  firstDepth = nearest - 2 / ranksPerDepth;
+}
+
 // For blocks with so many texels, or smaller blocks, to a side.
-bool DepthBlocks::AddLevel(uint32_t width, uint32_t height, uint32_t side) {
+bool DepthBlocks::AddLevel(int32_t width, int32_t height, int32_t side) {
   Level& level = levels[levelCount];
-  level = {nullptr, (width + side - 1) / side, (height + side - 1) / side, kFirstShift + levelCount};
-  level.ranges = NewTable<Range>(uint64_t(level.across) * level.down);
-  levelCount += level.ranges != nullptr;
-  return level.ranges;
+  level = {nullptr, (width + side - 1) / side, (height + side - 1) / side};
+  level.squares = NewTable<Square>(uint64_t(level.across) * uint64_t(level.down));
+  if (!level.squares) return false;
+  std::fill_n(level.squares, level.across * level.down, Square());
+  ++levelCount;
+  return true;
+}
+
+void DepthBlocks::JoinNeighbors(const Level& level) {
+  const auto at = [&](int32_t column, int32_t row) {
+    return level.squares[std::min(row, level.down - 1) * level.across + std::min(column, level.across - 1)]
+        .alone;
+  };
+  for (int32_t row = 0; row < level.down; ++row) {
+    for (int32_t column = 0; column < level.across; ++column) {
+      Square& square = level.squares[row * level.across + column];
+      square.wide = Union(square.alone, at(column + 1, row));
+      square.high = Union(square.alone, at(column, row + 1));
+      square.whole = Union(Union(square.wide, square.high), at(column + 1, row + 1));
+    }
+  }
 }
 
 // The gap is looked for halfway between the nearest and the farthest thing.
-DepthBlocks::Block DepthBlocks::Split(const float (&depths)[kSide * kSide]) {
-  float nearest = kEndless, farthest = -kEndless;
-  for (const float depth : depths) nearest = std::min(nearest, depth), farthest = std::max(farthest, depth);
-  const float middle =
-      farthest == kEndless ? std::numeric_limits<float>::max() : std::midpoint(nearest, farthest);
-  Block block = {nearest, nearest, farthest, farthest, 0};
-  for (uint32_t i = 0; i < std::size(depths); ++i) {
-    const bool isNear = depths[i] <= middle;
-    if (isNear)
-      block.nearEnd = std::max(block.nearEnd, depths[i]);
-    else
-      block.farStart = std::min(block.farStart, depths[i]);
-    block.nearTexels |= uint64_t(isNear) << i;
+DepthBlocks::Block DepthBlocks::Split(const float (&depths)[kSide * kSide]) const {
+  int16_t ranks[kSide * kSide];
+  for (uint32_t first = 0; first < std::size(ranks); first += 4) {
+    const Floats depth = _mm_loadu_ps(depths + first);
+    Ints rank;
+    Rank<FourLanes>(rank, depth);
+    rank = (depth < 0) | (depth > 0) ? rank : kEndless;
+    for (uint32_t i = 0; i < 4; ++i) ranks[first + i] = int16_t(rank[i]);
+  }
+  Range all;
+  for (const int16_t rank : ranks) all = Union(all, {rank, rank});
+  const int16_t middle = all.farthest == kEndless ? kEndless - 1 : std::midpoint(all.nearest, all.farthest);
+  Block block;
+  for (uint32_t i = 0; i < std::size(ranks); ++i) {
+    const bool isFar = ranks[i] > middle;
+    Range& range = isFar ? block.far : block.near;
+    range = Union(range, {ranks[i], ranks[i]});
+    block.farTexels |= uint64_t(isFar) << i;
   }
   return block;
 }
 
-// Blocks at the right and lower edge repeat the last texels.
 bool DepthBlocks::CollectTexels(const ShadowSettingsRec& settings) {
-  const auto width = uint32_t(settings.width), height = uint32_t(settings.height);
-  if (!AddLevel(width, height, kSide)) return false;
+  if (!AddLevel(settings.width, settings.height, kSide)) return false;
   const Level& level = levels[0];
-  blocks = NewTable<Block>(uint64_t(level.across) * level.down);
+  blocks = NewTable<Block>(uint64_t(level.across) * uint64_t(level.down));
   if (!blocks) return false;
 
-  DepthReader texels(settings);
-  float depths[kSide * kSide];
-  for (uint64_t i = 0; i < uint64_t(level.across) * level.down; ++i) {
-    const uint32_t left = uint32_t(i % level.across) * kSide, top = uint32_t(i / level.across) * kSide;
-    for (uint32_t texel = 0; texel < std::size(depths); ++texel) {
-      const uint32_t column = left + texel % kSide, row = top + texel / kSide;
-      const float stored = texels.At(std::min(column, width - 1), std::min(row, height - 1));
-      depths[texel] = stored != 0 ? stored : kEndless;
-    }
-    blocks[i] = Split(depths);
-    level.ranges[i] = {blocks[i].nearest, blocks[i].farthest};
-  }
+  SpreadRanks(settings);
+  uint32_t count = 0;
+  VisitBlocks<kSide>(settings, [&](const auto& depths) {
+    const Block& block = blocks[count] = Split(depths);
+    level.squares[count++].alone = Union(block.near, block.far);
+  });
+  JoinNeighbors(level);
   return true;
 }
 
@@ -77,13 +123,11 @@ bool DepthBlocks::CollectBlocks() {
     const Level& from = levels[levelCount - 1];
     if (!AddLevel(from.across, from.down, 2)) return false;
     const Level& to = levels[levelCount - 1];
-    std::fill_n(to.ranges, uint64_t(to.across) * to.down, Range{kEndless, -kEndless});
-    for (uint32_t row = 0; row < from.down; ++row) {
-      for (uint32_t column = 0; column < from.across; ++column) {
-        Range& range = to.ranges[uint64_t(row / 2) * to.across + column / 2];
-        range = Union(range, from.ranges[uint64_t(row) * from.across + column]);
-      }
+    for (int32_t row = 0; row < to.down; ++row) {
+      for (int32_t column = 0; column < to.across; ++column)
+        to.squares[row * to.across + column].alone = from.squares[2 * (row * from.across + column)].whole;
     }
+    JoinNeighbors(to);
   }
   return true;
 }

@@ -1,10 +1,12 @@
 #include "engine/lighting/shadow_buffers/shadow_kernels.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <cstring>
 
 #include "engine/lighting/shadow_buffers/depth_reader.h"
-#include "engine/runtime/four_floats.h"
+#include "engine/runtime/lanes.h"
 #include "engine/runtime/shared_tables.h"
 
 namespace engine {
@@ -13,90 +15,68 @@ enum class Positions { grid, box };
 enum class Counted { near, all };
 enum class Depth { constant, plane };
 
-// Collects positions and compares the sample with their texels, four at once.
-template <Counted counted, Depth depth>
-class LitAverage {
- public:
-  LitAverage(const ShadowSettingsRec& settings, const BufferPoint& point)
-      : texels(settings),
-        plane(settings.facetPlane),
-        point(point),
-        bias(settings.bias * point.depthFactor * (depth == Depth::plane ? 0.5f : 1)),
-        softness(settings.softness) {}
+// ---- Positions ----
 
-  void Add(float x, float y, float weight) {
-    xs[count] = x;
-    ys[count] = y;
-    weights[count] = weight;
-    stored[count] = texels.At(uint32_t(x), uint32_t(y));
-    if (++count == kMost) Compare();
+// Positions in the buffer side by side. The last ones of a region may not fill all lanes.
+template <class Lanes>
+struct WeightedPositions {
+  Lanes::Floats x, y, weight;
+  int32_t count;
+};
+
+// Calls visit(line, place, count) for lines of so many places, one after the other and as many places at once
+// as there are lanes.
+template <class Lanes, class Visit>
+static void VisitLines(int32_t lineCount, int32_t length, Visit visit) {
+  using Floats = Lanes::Floats;
+  const auto size = float(length);
+  const Floats numbers = __builtin_convertvector(Lanes::kNumbers, Floats);
+  Floats line =
+      __builtin_convertvector(__builtin_convertvector(numbers / size, typename Lanes::Ints), Floats);
+  Floats place = numbers - line * size;
+  const auto lineStep = float(Lanes::kCount / length), placeStep = float(Lanes::kCount % length);
+  for (int32_t left = lineCount * length; left > 0; left -= Lanes::kCount) {
+    visit(line, place, std::min(left, Lanes::kCount));
+    line += lineStep, place += placeStep;
+    line = place < size ? line : line + 1;
+    place = place < size ? place : place - size;
+  }
+}
+
+// Fractions from the table of random ones, from a drawn place on.
+class Jitter {
+ public:
+  Jitter() {
+    tables.EngineRandomState = NextRandom(tables.EngineRandomState);
+    index = uint8_t(tables.EngineRandomState >> 24);
   }
 
-  float Result() {
-    Compare();
-    return lit == sum ? 1 : lit / sum;
+  template <class Lanes>
+  void Next(Lanes::Floats& fractions) {
+    if (index <= 256 - Lanes::kCount) [[likely]] {
+      std::memcpy(&fractions, tables.RandomFloatTable + index, sizeof fractions);
+    } else {
+      Lanes::Gather(fractions, tables.RandomFloatTable, (index + Lanes::kNumbers) & 255);
+    }
+    index += Lanes::kCount;
   }
 
  private:
-  static constexpr uint32_t kMost = 64;
-
-  Floats DepthAt(Floats x, Floats y) const {
-    if constexpr (depth == Depth::constant) return Floats{} + point.depth;
-    using Doubles = double __attribute__((vector_size(32)));
-    const Doubles depths = plane[0] * __builtin_convertvector(x, Doubles) +
-                           plane[1] * __builtin_convertvector(y, Doubles) + plane[2];
-    return __builtin_convertvector(depths, Floats);
-  }
-
-  // Sums take the texels one by one, in the order of the positions.
-  void CompareFour(uint32_t first) {
-    constexpr float kNear = depth == Depth::plane ? -12 : -4;
-    const Floats none = {}, full = none + 1;
-    const Floats x = _mm_load_ps(xs + first), y = _mm_load_ps(ys + first);
-    const Floats texel = _mm_load_ps(stored + first);
-    const Floats dx = x - point.x, dy = y - point.y;
-    const Floats distance = Larger(Larger(dx, -dx), Larger(dy, -dy));
-    const Floats texelBias = bias * Larger(distance, full);
-    const Floats excess = DepthAt(x, y) - texel - texelBias;
-
-    Floats weight = _mm_load_ps(weights + first);
-    if (counted == Counted::near) weight = (texel != 0) & (excess >= kNear * texelBias) ? weight : none;
-    const Floats partly = Larger(full - excess / (texelBias * softness), none);
-    const Floats litWeight = weight * ((texel != 0) & (excess > 0) ? partly : full);
-    for (int i = 0; i < 4; ++i) sum += weight[i], lit += litWeight[i];
-  }
-
-  void Compare() {
-    for (uint32_t i = count; i % 4 != 0; ++i) xs[i] = ys[i] = weights[i] = stored[i] = 0;
-    for (uint32_t i = 0; i < count; i += 4) CompareFour(i);
-    count = 0;
-  }
-
-  DepthReader texels;
-  const double* plane;
-  BufferPoint point;
-  float bias, softness;
-  float sum = 0, lit = 0;
-  uint32_t count = 0;
-  alignas(16) float xs[kMost], ys[kMost], weights[kMost], stored[kMost];
+  uint8_t index;
 };
 
-static uint8_t DrawIndex() {
-  tables.EngineRandomState = NextRandom(tables.EngineRandomState);
-  return uint8_t(tables.EngineRandomState >> 24);
-}
-
-template <class Visit>
+template <class Lanes, class Visit>
 static void VisitCells(const BufferRegion& region, Visit visit) {
+  using Floats = Lanes::Floats;
   const float width = (region.right - region.left) / float(region.columns);
   const float height = (region.bottom - region.top) / float(region.rows);
-  uint8_t u = DrawIndex(), v = DrawIndex();
-  for (uint32_t column = 0; column < region.columns; ++column) {
-    for (uint32_t row = 0; row < region.rows; ++row) {
-      visit(region.left + (float(column) + tables.RandomFloatTable[u++]) * width,
-            region.top + (float(row) + tables.RandomFloatTable[v++]) * height, 1);
-    }
-  }
+  Jitter across, down;
+  const auto visitCells = [&](const Floats& column, const Floats& row, int32_t count) {
+    Floats u, v;
+    across.Next<Lanes>(u), down.Next<Lanes>(v);
+    visit({region.left + (column + u) * width, region.top + (row + v) * height, Floats{} + 1, count});
+  };
+  VisitLines<Lanes>(int32_t(region.columns), int32_t(region.rows), visitCells);
 }
 
 // The texels that a side of a region touches.
@@ -107,29 +87,122 @@ struct TexelRange {
   TexelRange(float start, float end) : first(std::floor(start)), last(std::floor(end)) {
     if (first != last) firstWeight = 1 - (start - first), lastWeight = end - last;
   }
-  float WeightOf(float texel) const { return texel == first ? firstWeight : texel == last ? lastWeight : 1; }
+  int32_t Count() const { return int32_t(last - first) + 1; }
+
+  template <class Floats>
+  void Weigh(Floats& weight, const Floats& texel) const {
+    weight = texel == first ? weight * firstWeight : texel == last ? weight * lastWeight : weight;
+  }
 };
 
-template <class Visit>
+template <class Lanes, class Visit>
 static void VisitTexels(const BufferRegion& region, Visit visit) {
+  using Floats = Lanes::Floats;
   const TexelRange columns(region.left, region.right), rows(region.top, region.bottom);
-  for (float y = rows.first; y <= rows.last; ++y) {
-    const float weight = rows.WeightOf(y);
-    for (float x = columns.first; x <= columns.last; ++x) visit(x, y, weight * columns.WeightOf(x));
-  }
+  VisitLines<Lanes>(
+      rows.Count(), columns.Count(), [&](const Floats& row, const Floats& column, int32_t count) {
+        WeightedPositions<Lanes> texels = {columns.first + column, rows.first + row, Floats{} + 1, count};
+        rows.Weigh(texels.weight, texels.y);
+        columns.Weigh(texels.weight, texels.x);
+        visit(texels);
+      });
 }
+
+// ---- Their light ----
+
+// A sum that takes its terms one by one, in the order of the positions.
+class OrderedSum {
+ public:
+  template <class Lanes>
+  void Add(const Lanes::Floats& terms) {
+    // As long as all are 0 or 1, nothing is rounded and counting them does as well.
+    const uint32_t ones = Lanes::Bits(terms == 1);
+    isWhole &= ones == Lanes::Bits(terms != 0);
+    if (isWhole) {
+      value += float(std::popcount(ones));
+    } else {
+      for (int32_t lane = 0; lane < Lanes::kCount; ++lane) value += terms[lane];
+    }
+  }
+  float Value() const { return value; }
+
+ private:
+  float value = 0;
+  bool isWhole = true;
+};
+
+// Compares the sample with the texels of positions.
+template <class Lanes, Counted counted, Depth depth>
+class LitAverage {
+ public:
+  LitAverage(const ShadowSettingsRec& settings, const BufferPoint& point)
+      : texels(settings),
+        plane(settings.facetPlane),
+        point(point),
+        bias(settings.bias * point.depthFactor * (depth == Depth::plane ? 0.5f : 1)),
+        softness(settings.softness) {}
+
+  void Add(const WeightedPositions<Lanes>& positions) {
+    constexpr float kNear = depth == Depth::plane ? -12 : -4;
+    const Floats none = {}, full = none + 1;
+    const auto& [x, y, wholeWeight, count] = positions;
+    Floats texel, distance = full, sampleDepth;
+    texels.At<Lanes>(texel, __builtin_convertvector(x, Ints), __builtin_convertvector(y, Ints),
+                     Lanes::First(count));
+    Reach(distance, x - point.x), Reach(distance, y - point.y);
+    FindDepth(sampleDepth, x, y);
+    const Floats texelBias = bias * distance;
+    const Floats excess = sampleDepth - texel - texelBias;
+
+    Floats weight = Lanes::kNumbers < count ? wholeWeight : none;
+    if (counted == Counted::near) weight = (texel != 0) & (excess >= kNear * texelBias) ? weight : none;
+    const Floats partly = full - excess / (texelBias * softness);
+    sum.Add<Lanes>(weight);
+    lit.Add<Lanes>((texel != 0) & (excess > 0) ? weight * (partly > 0 ? partly : none) : weight);
+  }
+
+  float Result() const { return lit.Value() == sum.Value() ? 1 : lit.Value() / sum.Value(); }
+
+ private:
+  using Floats = Lanes::Floats;
+  using Ints = Lanes::Ints;
+
+  // Makes a distance at least as long as a way.
+  static void Reach(Floats& distance, const Floats& way) {
+    const auto length = Floats(Ints(way) & INT32_MAX);
+    distance = length > distance ? length : distance;
+  }
+
+  void FindDepth(Floats& result, const Floats& x, const Floats& y) const {
+    if constexpr (depth == Depth::constant) {
+      result = Floats{} + point.depth;
+    } else {
+      const typename Lanes::Doubles wideX = Lanes::Widen(x), wideY = Lanes::Widen(y);
+      Lanes::Round(result, {plane[0] * wideX.low + plane[1] * wideY.low + plane[2],
+                            plane[0] * wideX.high + plane[1] * wideY.high + plane[2]});
+    }
+  }
+
+  DepthReader texels;
+  const double* plane;
+  BufferPoint point;
+  float bias, softness;
+  OrderedSum sum, lit;
+};
 
 template <Positions positions, Counted counted, Depth depth>
 static float AverageShadow(const ShadowSettingsRec& settings, const BufferPoint& point,
                            const BufferRegion& region) {
-  LitAverage<counted, depth> average(settings, point);
-  const auto visit = [&](float x, float y, float weight) { average.Add(x, y, weight); };
-  if constexpr (positions == Positions::grid) {
-    VisitCells(region, visit);
-  } else {
-    VisitTexels(region, visit);
-  }
-  return average.Result();
+  return WithLanes([&]<class Lanes>(Lanes) {
+    LitAverage<Lanes, counted, depth> average(settings, point);
+    const auto add = [&](const WeightedPositions<Lanes>& some) { average.Add(some); };
+    if constexpr (positions == Positions::grid) {
+      VisitCells<Lanes>(region, add);
+    } else {
+      VisitTexels<Lanes>(region, add);
+    }
+    return average.Result();
+  });
 }
 
 ShadowKernel* ChooseShadowKernel(bool hasCells, bool nearOnly, bool facetPlane) {

@@ -4,61 +4,18 @@
 #include <cmath>
 #include <limits>
 
-#include "engine/lighting/shadow_buffers/depth_blocks.h"
 #include "engine/lighting/shadow_buffers/depth_reader.h"
+#include "engine/lighting/visible_light/shadowed_steps.h"
+#include "engine/runtime/lanes.h"
 #include "engine/runtime/vector_math.h"
 
 namespace engine {
 
 enum class SegmentLight { none, full, partial };
 
-// ---- Texels ----
+// ---- Points ----
 
 static bool IsInverse(const LightRec& light) { return light.flags & kLightInverseVolumeShadows; }
-
-// Compares points with the texels that they fall on. The bias keeps a surface that the buffer sees out of its
-// own shadow.
-class TexelTest {
- public:
-  explicit TexelTest(const LightRec& light)
-      : texels(*light.shadow),
-        blocks(*light.shadow->blocks),
-        bias(light.shadow->bias),
-        lastColumn(float(light.shadow->width - 1)),
-        lastRow(float(light.shadow->height - 1)),
-        isInverse(IsInverse(light)) {}
-
-  struct Place {
-    uint32_t column, row;
-    float depth;  // less the bias
-  };
-  Place PlaceOf(const BufferPoint& point) const {
-    return {TexelOf(point.x, lastColumn), TexelOf(point.y, lastRow), point.depth - bias * point.depthFactor};
-  }
-
-  bool IsLit(const Place& place) {
-    const auto readDepth = [&] { return texels.At(place.column, place.row); };
-    return blocks.IsNearer(place.column, place.row, place.depth, readDepth) == isInverse;
-  }
-
-  // What holds for all places on a straight way, as far as whole blocks tell.
-  SegmentLight Between(const Place& from, const Place& to) const {
-    const auto [nearest, farthest] = blocks.Between(from.column, from.row, to.column, to.row);
-    if (std::max(from.depth, to.depth) <= nearest) return isInverse ? SegmentLight::none : SegmentLight::full;
-    if (std::min(from.depth, to.depth) > farthest) return isInverse ? SegmentLight::full : SegmentLight::none;
-    return SegmentLight::partial;
-  }
-
- private:
-  static uint32_t TexelOf(float place, float last) {
-    return uint32_t(int32_t(std::max(0.0f, std::min(last, place))));
-  }
-
-  DepthReader texels;
-  const DepthBlocks& blocks;
-  float bias, lastColumn, lastRow;
-  bool isInverse;
-};
 
 float VolumePointLit(const LightRec& light, const Point& point) {
   const ShadowSettingsRec& settings = *light.shadow;
@@ -67,8 +24,8 @@ float VolumePointLit(const LightRec& light, const Point& point) {
   const bool isInside = projected.x >= 0 && projected.x < float(settings.width) && projected.y >= 0 &&
                         projected.y < float(settings.height);
   if (!isInside) return 0;
-  TexelTest texels(light);
-  return texels.IsLit(texels.PlaceOf(projected));
+  const float stored = DepthReader(settings).At(uint32_t(projected.x), uint32_t(projected.y));
+  return IsBehind(projected.depth - settings.bias * projected.depthFactor, stored) == IsInverse(light);
 }
 
 // ---- Segments ----
@@ -133,58 +90,16 @@ static SegmentLight VolumeSegmentInBuffer(const LightRec& light, SeenSegment& se
   return LightByDepthRange(light, seen);
 }
 
-// Counts the steps on a segment that are lit. Long stretches are all light or all dark.
-class LitSteps {
- public:
-  LitSteps(const LightRec& light, const SeenSegment& seen, uint32_t count)
-      : texels(light), seen(seen), steps(count), count(count) {}
-
-  uint32_t Count() {
-    constexpr uint32_t kStretch = 32;
-    uint32_t lit = 0;
-    for (uint32_t first = 0; first < count; first += kStretch) {
-      const uint32_t last = std::min(first + kStretch, count) - 1;
-      lit += CountBetween(first, last, PlaceOf(first), PlaceOf(last));
-    }
-    return lit;
-  }
-
- private:
-  static constexpr uint32_t kFew = 8;
-
-  TexelTest::Place PlaceOf(uint32_t step) const { return texels.PlaceOf(seen.At(steps.At(step))); }
-
-  uint32_t CountBetween(uint32_t first, uint32_t last, const TexelTest::Place& from,
-                        const TexelTest::Place& to) {
-    const SegmentLight answer = texels.Between(from, to);
-    if (answer == SegmentLight::none) return 0;
-    if (answer == SegmentLight::full) return last - first + 1;
-    if (last - first < kFew) return CountEach(first, last);
-    const uint32_t middle = (first + last) / 2;
-    return CountBetween(first, middle, from, PlaceOf(middle)) +
-           CountBetween(middle + 1, last, PlaceOf(middle + 1), to);
-  }
-
-  // First all places, with arithmetic that the compiler does side by side.
-  uint32_t CountEach(uint32_t first, uint32_t last) {
-    TexelTest::Place places[kFew];
-    for (uint32_t i = 0; i < kFew; ++i) places[i] = PlaceOf(first + i);
-    uint32_t lit = 0;
-    for (uint32_t i = 0; i <= last - first; ++i) lit += texels.IsLit(places[i]);
-    return lit;
-  }
-
-  TexelTest texels;
-  const SeenSegment& seen;
-  const VolumeSteps steps;
-  const uint32_t count;
-};
-
 float VolumeSegmentLit(const LightRec& light, const LightVolumeRec& volume, const VolumeSegment& segment) {
   SeenSegment seen{segment, {}, {}};
   const SegmentLight answer = VolumeSegmentInBuffer(light, seen);
   if (answer != SegmentLight::partial) return answer == SegmentLight::full;
-  return float(LitSteps(light, seen, volume.shadowSteps).Count()) / float(volume.shadowSteps);
+  const auto count = int32_t(volume.shadowSteps);
+  const VolumeSteps steps(volume.shadowSteps);
+  const int32_t shadowed = WithLanes([&]<class Lanes>(Lanes) {
+    return ShadowedSteps<Lanes>(*light.shadow, seen.from, seen.to, steps, count).Count();
+  });
+  return float(IsInverse(light) ? shadowed : count - shadowed) / float(count);
 }
 
 float VolumeSegmentLitNoise(const LightRec& light, const LightVolumeRec& volume,
@@ -194,13 +109,17 @@ float VolumeSegmentLitNoise(const LightRec& light, const LightVolumeRec& volume,
   if (answer == SegmentLight::none) return 0;
   if (answer == SegmentLight::full)
     return NoiseTextureGradient(volume.noise, seen.segment.from, seen.segment.to);
-  TexelTest texels(light);
+  const auto count = int32_t(volume.shadowSteps);
+  const VolumeSteps steps(volume.shadowSteps);
   float sum = 0;
-  VolumeMarch(volume.shadowSteps, [&](double place) {
-    if (!texels.IsLit(texels.PlaceOf(seen.At(place)))) return;
-    sum += NoiseTextureAt(volume.noise, VolumePointAt(seen.segment, seen.PlaceInSpace(place)));
+  WithLanes([&]<class Lanes>(Lanes) {
+    ShadowedSteps<Lanes>(*light.shadow, seen.from, seen.to, steps, count)
+        .Visit([&](int32_t i, bool isShadowed) {
+          if (isShadowed != IsInverse(light)) return;
+          sum += NoiseTextureAt(volume.noise, VolumePointAt(seen.segment, seen.PlaceInSpace(steps.At(i))));
+        });
   });
-  return sum / float(volume.shadowSteps);
+  return sum / float(count);
 }
 
 }  // namespace engine

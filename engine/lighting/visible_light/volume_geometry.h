@@ -32,8 +32,9 @@ float VolumeConeCosine(const LightRec& light, const VolumeSegment& segment);
 
 // So many places at equal distances on a segment. Two random numbers move the first one away from its start
 // and the last one from its end, by up to one step.
-class VolumeSteps {
- public:
+struct VolumeSteps {
+  double first, step;
+
   explicit VolumeSteps(uint32_t count) {
     const auto draw = [=] {
       tables.EngineRandomState = NextRandom(tables.EngineRandomState);
@@ -44,9 +45,6 @@ class VolumeSteps {
     step = count > 1 ? (last - first) / (count - 1) : 0;
   }
   double At(int32_t i) const { return first + i * step; }
-
- private:
-  double first, step;
 };
 
 // Calls visit(place) for each.
