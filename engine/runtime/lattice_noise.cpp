@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/runtime/color_math.h"
+#include "engine/runtime/four_floats.h"
 #include "engine/runtime/rounding.h"
 #include "engine/runtime/shared_tables.h"
 
@@ -11,63 +11,55 @@ namespace engine {
 
 // ---- One octave ----
 
-// Each point of the lattice hashes to an entry of the table.
-constexpr uint32_t kHashX = 74809041, kHashY = 113448903, kHashZ = 184734183;
-constexpr uint32_t kHashMask = 4095;
+// How many steps along z change the hash as much as one step along another axis does.
+consteval uint32_t StepsAlongZ(uint32_t hash) {
+  uint32_t steps = 0;
+  while ((steps * kLatticeHashZ - hash) & kLatticeHashMask) ++steps;
+  return steps;
+}
+constexpr uint32_t kStepX = StepsAlongZ(kLatticeHashX), kStepY = StepsAlongZ(kLatticeHashY);
 
 struct LatticePlace {
-  uint32_t cell;
-  float fraction;
+  uint32_t corner;   // of its cell, in the table along z
+  Floats fractions;  // x, y and z
 };
 
-static LatticePlace PlaceOf(double coordinate) {
-  const int32_t cell = LenientFloorToInt(coordinate);
-  return {uint32_t(cell), LimitFraction(float(coordinate - cell))};
+static LatticePlace PlaceOf(double x, double y, double z) {
+  const int32_t i = LenientFloorToInt(x), j = LenientFloorToInt(y), k = LenientFloorToInt(z);
+  const Floats fractions = {float(x - i), float(y - j), float(z - k)};
+  return {uint32_t(i) * kStepX + uint32_t(j) * kStepY + uint32_t(k),
+          Smaller(Larger(fractions, Floats{}), FourOf(1))};
 }
 
-// The cells' corners along one axis, and their shares at a place between them.
-template <int corners>
-struct LatticeAxis {
-  uint32_t hash;
-  float weights[corners];
-};
-
-// A quadratic spline.
-static LatticeAxis<3> SmoothAxis(double coordinate, uint32_t hash) {
-  const auto [cell, f] = PlaceOf(coordinate);
-  return {cell * hash, {0.5f * (1 - f) * (1 - f), 0.5f + f - f * f, 0.5f * f * f}};
-}
-
-static LatticeAxis<2> LinearAxis(double coordinate, uint32_t hash) {
-  const auto [cell, f] = PlaceOf(coordinate);
-  return {cell * hash, {1 - f, f}};
-}
-
-template <int corners>
-static float WeighCorners(const LatticeAxis<corners>& x, const LatticeAxis<corners>& y,
-                          const LatticeAxis<corners>& z) {
-  const float* values = tables.latticeNoise;
-  const uint32_t origin = x.hash + y.hash + z.hash;
-  float sum = 0;
-  for (uint32_t k = 0; k < corners; ++k) {
-    float plane = 0;
-    for (uint32_t j = 0; j < corners; ++j) {
-      const uint32_t hash = origin + k * kHashZ + j * kHashY;
-      float row = 0;
-      for (uint32_t i = 0; i < corners; ++i) row += values[(hash + i * kHashX) & kHashMask] * x.weights[i];
-      plane += row * y.weights[j];
+// The weights of each corner hold its shares along x, y and z. All planes along z are summed side by side.
+template <uint32_t corners>
+static float WeighCorners(uint32_t origin, const Floats (&weights)[corners]) {
+  Floats planes = {};
+#pragma GCC unroll 3
+  for (uint32_t j = 0; j < corners; ++j) {
+    Floats rows = {};
+#pragma GCC unroll 3
+    for (uint32_t i = 0; i < corners; ++i) {
+      const uint32_t corner = (origin + j * kStepY + i * kStepX) & kLatticeHashMask;
+      rows += _mm_loadu_ps(tables.latticeAlongZ + corner) * weights[i][0];
     }
-    sum += plane * z.weights[k];
+    planes += rows * weights[j][1];
   }
+  float sum = 0;
+#pragma GCC unroll 3
+  for (uint32_t k = 0; k < corners; ++k) sum += planes[k] * weights[k][2];
   return sum;
 }
 
-float LatticeNoise(double x, double y, double z) {
-  return WeighCorners(SmoothAxis(x, kHashX), SmoothAxis(y, kHashY), SmoothAxis(z, kHashZ));
+// A quadratic spline.
+[[gnu::flatten]] float LatticeNoise(double x, double y, double z) {
+  const auto [corner, f] = PlaceOf(x, y, z);
+  return WeighCorners(corner, {0.5f * (1 - f) * (1 - f), 0.5f + f - f * f, 0.5f * f * f});
 }
 
-float LatticeNoiseLinear(double x, double y, double z) {
-  return WeighCorners(LinearAxis(x, kHashX), LinearAxis(y, kHashY), LinearAxis(z, kHashZ));
+[[gnu::flatten]] float LatticeNoiseLinear(double x, double y, double z) {
+  const auto [corner, f] = PlaceOf(x, y, z);
+  return WeighCorners(corner, {1 - f, f});
 }
 
 // ---- Sums of octaves ----

@@ -1,6 +1,7 @@
 #include "engine/runtime/shared_tables.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "engine/runtime/heaps.h"
 
@@ -58,6 +59,8 @@ bool InitLatticeNoise(void* (*allocate)(uint64_t), uint32_t* seed) {
     tables.latticeNoise[i] = float(state * 2.328306436e-10);
   }
   if (seed) *seed = state;
+  for (uint32_t z = 0; z < std::size(tables.latticeAlongZ); ++z)
+    tables.latticeAlongZ[z] = tables.latticeNoise[z * kLatticeHashZ & kLatticeHashMask];
   return true;
 }
 
