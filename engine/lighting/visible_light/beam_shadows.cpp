@@ -90,7 +90,8 @@ static SegmentLight VolumeSegmentInBuffer(const LightRec& light, SeenSegment& se
   return LightByDepthRange(light, seen);
 }
 
-float VolumeSegmentLit(const LightRec& light, const LightVolumeRec& volume, const VolumeSegment& segment) {
+[[gnu::flatten]] float VolumeSegmentLit(const LightRec& light, const LightVolumeRec& volume,
+                                        const VolumeSegment& segment) {
   SeenSegment seen{segment, {}, {}};
   const SegmentLight answer = VolumeSegmentInBuffer(light, seen);
   if (answer != SegmentLight::partial) return answer == SegmentLight::full;

@@ -9,21 +9,20 @@
 
 namespace engine {
 
+// A share that is far more than rounding changes: short cuts keep that far from where they end.
+constexpr double kRounding = 1e-5;
+
 static bool Narrow(VolumeRange& range, double from, double to) {
   range = {std::max(range.from, from), std::min(range.to, to)};
   return range.from <= range.to;
 }
 
+// Of such a range nothing is cut by a convex shape that holds both ends.
+static bool IsBetweenEnds(const VolumeRange& range) {
+  return 0 <= range.from && range.from <= range.to && range.to <= 1;
+}
+
 // ---- Segments ----
-
-Point VolumePointAt(const VolumeSegment& segment, double place) {
-  const Point way = Difference(segment.to, segment.from);
-  return {segment.from.x + way.x * place, segment.from.y + way.y * place, segment.from.z + way.z * place};
-}
-
-VolumeSegment VolumePart(const VolumeSegment& segment, const VolumeRange& range) {
-  return {VolumePointAt(segment, range.from), VolumePointAt(segment, range.to)};
-}
 
 double VolumeSegmentDistance(const Point& point, const VolumeSegment& segment) {
   const Point way = Difference(segment.to, segment.from);
@@ -33,7 +32,9 @@ double VolumeSegmentDistance(const Point& point, const VolumeSegment& segment) {
 }
 
 bool VolumeClipValue(double from, double to, double lowest, double highest, VolumeRange& range) {
-  if (from == to) return from >= lowest && from <= highest;
+  const auto isInside = [=](double value) { return value >= lowest && value <= highest; };
+  if (from == to) return isInside(from);
+  if (IsBetweenEnds(range) && isInside(from) && isInside(to)) return true;
   double enters = (lowest - from) / (to - from), leaves = (highest - from) / (to - from);
   if (enters > leaves) std::swap(enters, leaves);
   return Narrow(range, enters, leaves);
@@ -43,6 +44,9 @@ bool VolumeClipValue(double from, double to, double lowest, double highest, Volu
 
 bool VolumeClipSphere(const Point& center, double radius, const VolumeSegment& ray, VolumeRange& range) {
   const Point start = Difference(ray.from, center), way = Difference(ray.to, ray.from);
+  const Point end = Difference(ray.to, center);
+  const double wellInside = radius * radius * (1 - kRounding);
+  if (IsBetweenEnds(range) && std::max(PointDot(start, start), PointDot(end, end)) < wellInside) return true;
   const double length = PointLength(way);
   const double toMiddle = -PointDot(start, way) / length;  // of the chord
   const double square = radius * radius - (PointDot(start, start) - toMiddle * toMiddle);
@@ -90,6 +94,16 @@ bool VolumeClipCone(const LightRec& light, const VolumeSegment& ray, VolumeRange
   const double middle = (roots.from + roots.to) / 2;
   return AlongAxis(light, start) + middle * rise > light.coneNearDistance &&
          Narrow(range, roots.from, roots.to);
+}
+
+bool VolumeEntersInnerCone(const LightRec& light, const VolumeSegment& segment) {
+  const double cosine = std::max({light.innerCosine, light.outerCosine, 0.0f}) + kRounding;
+  const auto isInside = [&](const Point& point) {
+    const Point way = Difference(point, light.position);
+    const double height = AlongAxis(light, way);
+    return height * std::fabs(height) > cosine * cosine * PointDot(way, way);
+  };
+  return isInside(segment.from) | isInside(VolumePointAt(segment, 0.5)) | isInside(segment.to);
 }
 
 float VolumeConeCosine(const LightRec& light, const VolumeSegment& segment) {

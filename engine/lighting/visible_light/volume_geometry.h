@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "engine/runtime/shared_tables.h"
+#include "engine/runtime/vector_math.h"
 #include "engine/scene/light_record.h"
 
 // Where rays meet the sphere and the cone that a light shows in, and walks along their way through them.
@@ -17,8 +18,12 @@ struct VolumeRange {
   double from = 0, to = 1;
 };
 
-Point VolumePointAt(const VolumeSegment& segment, double place);
-VolumeSegment VolumePart(const VolumeSegment& segment, const VolumeRange& range);
+inline Point VolumePointAt(const VolumeSegment& segment, double place) {
+  return PointAlong(segment.from, Difference(segment.to, segment.from), place);
+}
+inline VolumeSegment VolumePart(const VolumeSegment& segment, const VolumeRange& range) {
+  return {VolumePointAt(segment, range.from), VolumePointAt(segment, range.to)};
+}
 double VolumeSegmentDistance(const Point& point, const VolumeSegment& segment);
 
 // Each leaves of the range what lies inside, and is false when that is nothing.
@@ -29,6 +34,8 @@ bool VolumeClipValue(double from, double to, double lowest, double highest, Volu
 
 // The largest cosine between the axis of the light's cone and what the light sees of the segment.
 float VolumeConeCosine(const LightRec& light, const VolumeSegment& segment);
+// Whether that is above the inner cone's: quicker, but false also where it takes more than a glance to tell.
+bool VolumeEntersInnerCone(const LightRec& light, const VolumeSegment& segment);
 
 // So many places at equal distances on a segment. Two random numbers move the first one away from its start
 // and the last one from its end, by up to one step.

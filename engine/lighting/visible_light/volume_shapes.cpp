@@ -172,6 +172,10 @@ static float ShareOfFullLength(const LightVolumeRec& volume, const VolumeSegment
   return isShort ? float(std::sqrt(square) * volume.inverseLengthLimit) : 1;
 }
 
+static float ShareOfCone(const LightRec& light, const VolumeSegment& part) {
+  return VolumeEntersInnerCone(light, part) ? 1 : ShdwSpotConeAt(light, VolumeConeCosine(light, part));
+}
+
 bool VolumeCone(const LightRec& light, const LightVolumeRec& volume, VolumeRay kind, const VolumeSegment& ray,
                 AlphaColor& result) {
   if (IsAtLight(light, ray.from)) {
@@ -187,7 +191,7 @@ bool VolumeCone(const LightRec& light, const LightVolumeRec& volume, VolumeRay k
   // A surface hides no more than so many times its own distance: light that goes on for long shows before it.
   constexpr double kMostHidden = 8;
   range.to = std::min(range.to, kMostHidden);
-  float share = ShdwSpotConeAt(light, VolumeConeCosine(light, VolumePart(ray, range)));
+  float share = ShareOfCone(light, VolumePart(ray, range));
   share *= VisibleShare(range);
   const VolumeSegment part = VolumePart(ray, range);
   return LightOnPart(light, volume, ray, part, distance, share * ShareOfFullLength(volume, part), result);
