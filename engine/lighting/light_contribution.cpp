@@ -224,6 +224,17 @@ bool LightContribution(ShadingSampleRec& sample, const LightRec& light, const Ve
   return false;
 }
 
+bool PassOverBlackLight(ShadingSampleRec& sample, const LightRec& light) {
+  const bool isBlack =
+      LargestPart(light.color) == 0 && !(light.map || light.gel || light.sampler || light.responseCurve);
+  if (!isBlack || light.flags & kLightRayTracedShadows) return false;
+  if (light.shadow && ShdoLeavesTraces(sample, *light.shadow)) return false;
+  LightSampleState& state = AnswerOf(sample, light);
+  state.facet = nullptr;
+  state.lit = 0;
+  return true;
+}
+
 // How far the fog has closed, from its start (0) to its end (1).
 static float FogProgress(float share) {
   switch (frame.environment.fogKind) {

@@ -14,6 +14,10 @@ bool LightReaches(ShadingSampleRec& sample, const LightRec& light, const Vec3& n
 // The same for its illumination: false too where photons have brought that.
 bool LightContribution(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal);
 
+// Lights that only show in the air are black. Makes the answer that it does not reach the sample, and is
+// true, where the picture is the same without the question.
+bool PassOverBlackLight(ShadingSampleRec& sample, const LightRec& light);
+
 // The shadows of a light that casts them by rays. They dim the light's colour at the sample.
 bool PassesRayShadows(ShadingSampleRec& sample, const LightRec& light);
 

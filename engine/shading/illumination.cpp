@@ -19,12 +19,16 @@
 
 namespace engine {
 
+// Shaders are told about black lights too.
+enum class Asked { all, thoseThatMatter };
+
 // Maps that lights project may change the surface where they fall, its opacity too.
-static void Ask(ShadingSampleRec& sample, const LightRec* first, LightRec* LightRec::*next) {
+static void Ask(ShadingSampleRec& sample, const LightRec* first, LightRec* LightRec::*next, Asked asked) {
   if (sample.material->flags & kMaterialOpacityApplied) ApplyTransparencyFalloff(sample);
   AddPhotonLight(sample);
   const float opacity = sample.opacity, materialOpacity = sample.material->opacity;
   for (const LightRec* light = first; light; light = light->*next) {
+    if (asked == Asked::thoseThatMatter && PassOverBlackLight(sample, *light)) continue;
     if (!LightContribution(sample, *light, sample.normal) || !(light->map || light->gel)) continue;
     bool& isFiltered = AnswerOf(sample, *light).isFiltered;
     if (isFiltered) continue;
@@ -38,8 +42,10 @@ static void Ask(ShadingSampleRec& sample, const LightRec* first, LightRec* Light
   SampleTransparency(sample);
 }
 
-void AskLights(ShadingSampleRec& sample) { Ask(sample, lights.first, &LightRec::next); }
-void AskAllLights(ShadingSampleRec& sample) { Ask(sample, lights.firstOfAll, &LightRec::nextOfAll); }
+void AskLights(ShadingSampleRec& sample) { Ask(sample, lights.first, &LightRec::next, Asked::all); }
+void AskAllLights(ShadingSampleRec& sample) {
+  Ask(sample, lights.firstOfAll, &LightRec::nextOfAll, Asked::all);
+}
 
 bool ShowsHighlights(const ShadingSampleRec& sample) {
   return sample.flags & kFeatureSpecular && !(sample.flags & kFeatureNoSpecular) &&
@@ -136,7 +142,7 @@ static Color3 ColorUnderLight(const ShadingSampleRec& sample, const Color3& surf
 void IlluminateSample(ShadingSampleRec& sample) {
   if (frame.pass.Gathers()) return SumDiffuseLight(sample);
   if (!GillAddIrradiance(sample)) return;
-  AskLights(sample);
+  Ask(sample, lights.first, &LightRec::next, Asked::thoseThatMatter);
 
   const MaterialRec& material = *sample.material;
   const uint32_t flags = sample.flags;

@@ -109,6 +109,11 @@ float ShdoShadowFraction(const ShadingSampleRec& sample, ShadowSettingsRec& sett
   return region.outsideShare == 0 ? lit : (1 - region.outsideShare) * lit + region.outsideShare * outside;
 }
 
+bool ShdoLeavesTraces(const ShadingSampleRec& sample, const ShadowSettingsRec& settings) {
+  const float side = 2 * settings.minimumFootprint + 1;  // with room for rounding
+  return !sample.parent || side * side >= float(settings.mostSamples);
+}
+
 bool ShdoApplyShadow(const ShadingSampleRec& sample, ShadowSettingsRec& settings, float& factor,
                      Color3& color) {
   const float lit = ShdoShadowFraction(sample, settings);
