@@ -4,8 +4,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <cstring>
-#include <type_traits>
 #include <utility>
 
 // For code that is written once, for four numbers side by side and for eight, and gives the same bits either
@@ -31,15 +29,10 @@ struct LaneTypes {
   // A bit for each of the first lanes.
   static uint32_t First(int32_t wanted) { return (1u << std::min(wanted, kCount)) - 1; }
 
-  // Of a table of words.
-  template <class Vector>
-  static void Gather(Vector& words, const void* table, const Ints& places) {
-    const auto at = [&](int lane) {
-      std::remove_reference_t<decltype(words[0])> word;
-      std::memcpy(&word, static_cast<const uint32_t*>(table) + uint32_t(places[lane]), sizeof word);
-      return word;
-    };
-    [&]<int... lane>(std::integer_sequence<int, lane...>) { words = Vector{at(lane)...}; }
+  // Each lane with numberOf(lane), from the first to the last.
+  template <class Vector, class NumberOf>
+  static void Fill(Vector& numbers, NumberOf numberOf) {
+    [&]<int... lane>(std::integer_sequence<int, lane...>) { numbers = Vector{numberOf(lane)...}; }
     (std::make_integer_sequence<int, count>());
   }
 };

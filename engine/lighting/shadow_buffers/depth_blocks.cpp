@@ -22,10 +22,10 @@ static Record* NewTable(uint64_t count) {
   return table;
 }
 
-// Calls visit(depths) for the blocks, row by row. Those at the right and lower edge repeat the last texels.
+// Calls visit(column, row, depths) for the blocks. Those at the right and lower edge repeat the last texels.
 template <int32_t side, class Visit>
 static void VisitBlocks(const ShadowSettingsRec& settings, Visit visit) {
-  DepthReader texels(settings);
+  const DepthReader texels(settings);
   float depths[side * side];
   for (int32_t top = 0; top < settings.height; top += side) {
     for (int32_t left = 0; left < settings.width; left += side) {
@@ -33,7 +33,7 @@ static void VisitBlocks(const ShadowSettingsRec& settings, Visit visit) {
         depths[i] = texels.At(uint32_t(std::min(left + i % side, settings.width - 1)),
                               uint32_t(std::min(top + i / side, settings.height - 1)));
       }
-      visit(depths);
+      visit(left / side, top / side, depths);
     }
   }
 }
@@ -42,7 +42,7 @@ static void VisitBlocks(const ShadowSettingsRec& settings, Visit visit) {
 void DepthBlocks::SpreadRanks(const ShadowSettingsRec& settings) {
   constexpr float kLargest = std::numeric_limits<float>::max();
   float nearest = kLargest, farthest = -kLargest;
-  VisitBlocks<kSide>(settings, [&](const auto& depths) {
+  VisitBlocks<kSide>(settings, [&](int32_t, int32_t, const auto& depths) {
     for (const float depth : depths) {
       if (std::isnormal(depth)) nearest = std::min(nearest, depth), farthest = std::max(farthest, depth);
     }
@@ -56,24 +56,20 @@ void DepthBlocks::SpreadRanks(const ShadowSettingsRec& settings) {
 bool DepthBlocks::AddLevel(int32_t width, int32_t height, int32_t side) {
   Level& level = levels[levelCount];
   level = {nullptr, (width + side - 1) / side, (height + side - 1) / side};
-  level.squares = NewTable<Square>(uint64_t(level.across) * uint64_t(level.down));
-  if (!level.squares) return false;
-  std::fill_n(level.squares, level.across * level.down, Square());
-  ++levelCount;
-  return true;
+  const uint64_t count = kShapes * uint64_t(level.across) * uint64_t(level.down);
+  level.ranges = NewTable<Range>(count);
+  levelCount += level.ranges != nullptr;
+  return level.ranges;
 }
 
 void DepthBlocks::JoinNeighbors(const Level& level) {
-  const auto at = [&](int32_t column, int32_t row) {
-    return level.squares[std::min(row, level.down - 1) * level.across + std::min(column, level.across - 1)]
-        .alone;
-  };
   for (int32_t row = 0; row < level.down; ++row) {
     for (int32_t column = 0; column < level.across; ++column) {
-      Square& square = level.squares[row * level.across + column];
-      square.wide = Union(square.alone, at(column + 1, row));
-      square.high = Union(square.alone, at(column, row + 1));
-      square.whole = Union(Union(square.wide, square.high), at(column + 1, row + 1));
+      const int32_t right = std::min(column + 1, level.across - 1), below = std::min(row + 1, level.down - 1);
+      const Range own = level.At(column, row, kAlone);
+      const Range wide = level.At(column, row, kWide) = Union(own, level.At(right, row, kAlone));
+      const Range high = level.At(column, row, kHigh) = Union(own, level.At(column, below, kAlone));
+      level.At(column, row, kSquare) = Union(Union(wide, high), level.At(right, below, kAlone));
     }
   }
 }
@@ -108,10 +104,9 @@ bool DepthBlocks::CollectTexels(const ShadowSettingsRec& settings) {
   if (!blocks) return false;
 
   SpreadRanks(settings);
-  uint32_t count = 0;
-  VisitBlocks<kSide>(settings, [&](const auto& depths) {
-    const Block& block = blocks[count] = Split(depths);
-    level.squares[count++].alone = Union(block.near, block.far);
+  VisitBlocks<kSide>(settings, [&](int32_t column, int32_t row, const auto& depths) {
+    const Block& block = blocks[int64_t(row) * level.across + column] = Split(depths);
+    level.At(column, row, kAlone) = Union(block.near, block.far);
   });
   JoinNeighbors(level);
   return true;
@@ -125,7 +120,7 @@ bool DepthBlocks::CollectBlocks() {
     const Level& to = levels[levelCount - 1];
     for (int32_t row = 0; row < to.down; ++row) {
       for (int32_t column = 0; column < to.across; ++column)
-        to.squares[row * to.across + column].alone = from.squares[2 * (row * from.across + column)].whole;
+        to.At(column, row, kAlone) = from.At(2 * column, 2 * row, kSquare);
     }
     JoinNeighbors(to);
   }

@@ -65,7 +65,8 @@ class DepthBlocks {
     const Ints fits = ((right - left) | (bottom - top)) < 2;
     const Ints shape = fits & (2 * (bottom - top) + right - left);
     Ints range, fromRank, toRank;
-    Lanes::Gather(range, level.squares, 4 * (top * level.across + left) + shape);
+    const Ints index = int32_t(kShapes) * (top * level.across + left) + shape;
+    Lanes::Fill(range, [&](int lane) { return std::bit_cast<int32_t>(level.ranges[uint32_t(index[lane])]); });
     Rank<Lanes>(fromRank, from.depth);
     Rank<Lanes>(toRank, to.depth);
     const Ints nearest = range & 0xFFFF, farthest = range >> 16;
@@ -88,12 +89,14 @@ class DepthBlocks {
     Range near, far;
   };
   // A block alone, with the one to its right, with the one below it, and with all three.
-  struct Square {
-    Range alone, wide, high, whole;
-  };
+  enum Shape { kAlone, kWide, kHigh, kSquare, kShapes };
   struct Level {
-    Square* squares;
+    Range* ranges;  // of each block in all shapes
     int32_t across, down;
+
+    Range& At(int32_t column, int32_t row, Shape shape) const {
+      return ranges[kShapes * (int64_t(row) * across + column) + shape];
+    }
   };
 
   template <class Lanes>

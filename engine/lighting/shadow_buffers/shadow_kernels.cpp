@@ -1,9 +1,10 @@
 #include "engine/lighting/shadow_buffers/shadow_kernels.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <cstring>
+#include <iterator>
+#include <span>
 
 #include "engine/lighting/shadow_buffers/depth_reader.h"
 #include "engine/runtime/lanes.h"
@@ -56,7 +57,7 @@ class Jitter {
     if (index <= 256 - Lanes::kCount) [[likely]] {
       std::memcpy(&fractions, tables.RandomFloatTable + index, sizeof fractions);
     } else {
-      Lanes::Gather(fractions, tables.RandomFloatTable, (index + Lanes::kNumbers) & 255);
+      Lanes::Fill(fractions, [&](int lane) { return tables.RandomFloatTable[uint8_t(index + lane)]; });
     }
     index += Lanes::kCount;
   }
@@ -110,28 +111,8 @@ static void VisitTexels(const BufferRegion& region, Visit visit) {
 
 // ---- Their light ----
 
-// A sum that takes its terms one by one, in the order of the positions.
-class OrderedSum {
- public:
-  template <class Lanes>
-  void Add(const Lanes::Floats& terms) {
-    // As long as all are 0 or 1, nothing is rounded and counting them does as well.
-    const uint32_t ones = Lanes::Bits(terms == 1);
-    isWhole &= ones == Lanes::Bits(terms != 0);
-    if (isWhole) {
-      value += float(std::popcount(ones));
-    } else {
-      for (int32_t lane = 0; lane < Lanes::kCount; ++lane) value += terms[lane];
-    }
-  }
-  float Value() const { return value; }
-
- private:
-  float value = 0;
-  bool isWhole = true;
-};
-
-// Compares the sample with the texels of positions.
+// Collects positions, and compares the sample with their texels. Each step is a short loop over many of them,
+// in which the processor waits for several at once.
 template <class Lanes, Counted counted, Depth depth>
 class LitAverage {
  public:
@@ -143,29 +124,52 @@ class LitAverage {
         softness(settings.softness) {}
 
   void Add(const WeightedPositions<Lanes>& positions) {
-    constexpr float kNear = depth == Depth::plane ? -12 : -4;
-    const Floats none = {}, full = none + 1;
-    const auto& [x, y, wholeWeight, count] = positions;
-    Floats texel, distance = full, sampleDepth;
-    texels.At<Lanes>(texel, __builtin_convertvector(x, Ints), __builtin_convertvector(y, Ints),
-                     Lanes::First(count));
-    Reach(distance, x - point.x), Reach(distance, y - point.y);
-    FindDepth(sampleDepth, x, y);
-    const Floats texelBias = bias * distance;
-    const Floats excess = sampleDepth - texel - texelBias;
-
-    Floats weight = Lanes::kNumbers < count ? wholeWeight : none;
-    if (counted == Counted::near) weight = (texel != 0) & (excess >= kNear * texelBias) ? weight : none;
-    const Floats partly = full - excess / (texelBias * softness);
-    sum.Add<Lanes>(weight);
-    lit.Add<Lanes>((texel != 0) & (excess > 0) ? weight * (partly > 0 ? partly : none) : weight);
+    // Lanes to spare repeat the first position, without any weight.
+    const Ints isUsed = Lanes::kNumbers < positions.count;
+    Batch& batch = batches[count];
+    batch.x = positions.x, batch.y = positions.y, batch.weight = positions.weight;
+    if (positions.count < Lanes::kCount) {
+      batch.x = isUsed ? batch.x : batch.x[0];
+      batch.y = isUsed ? batch.y : batch.y[0];
+      batch.weight = isUsed ? batch.weight : 0;
+    }
+    texels.Locate(batch.tiles, batch.places, __builtin_convertvector(batch.x, Ints),
+                  __builtin_convertvector(batch.y, Ints));
+    if (++count == std::size(batches)) TakeCollected();
   }
 
-  float Result() const { return lit.Value() == sum.Value() ? 1 : lit.Value() / sum.Value(); }
+  float Result() {
+    if (count > 0) TakeCollected();
+    return lit == sum ? 1 : lit / sum;
+  }
 
  private:
   using Floats = Lanes::Floats;
   using Ints = Lanes::Ints;
+
+  struct Batch {
+    Floats x, y, weight;
+    Ints tiles, places;
+    Floats stored, litWeight;
+  };
+  std::span<Batch> Collected() { return {batches, count}; }
+
+  void ReadTexels() {
+    const int32_t first = batches[0].tiles[0];
+    Ints others = {};
+    for (const Batch& batch : Collected()) others |= batch.tiles ^ first;
+    if (Lanes::Bits(others != 0) == 0) {
+      const float* depths = texels.DepthsOf(uint32_t(first));
+      for (Batch& batch : Collected())
+        Lanes::Fill(batch.stored, [&](int lane) { return depths[uint32_t(batch.places[lane])]; });
+    } else {
+      for (Batch& batch : Collected()) {
+        Lanes::Fill(batch.stored, [&](int lane) {
+          return texels.DepthsOf(uint32_t(batch.tiles[lane]))[uint32_t(batch.places[lane])];
+        });
+      }
+    }
+  }
 
   // Makes a distance at least as long as a way.
   static void Reach(Floats& distance, const Floats& way) {
@@ -183,11 +187,51 @@ class LitAverage {
     }
   }
 
-  DepthReader texels;
+  void Compare(Batch& batch) const {
+    constexpr float kNear = depth == Depth::plane ? -12 : -4;
+    const Floats none = {}, full = none + 1;
+    Floats distance = full, sampleDepth;
+    Reach(distance, batch.x - point.x), Reach(distance, batch.y - point.y);
+    FindDepth(sampleDepth, batch.x, batch.y);
+    const Floats texelBias = bias * distance;
+    const Floats excess = sampleDepth - batch.stored - texelBias;
+    const Ints isSeen = batch.stored != 0;
+    if (counted == Counted::near) batch.weight = isSeen & (excess >= kNear * texelBias) ? batch.weight : none;
+    const Floats partly = full - excess / (texelBias * softness);
+    batch.litWeight = isSeen & (excess > 0) ? batch.weight * (partly > 0 ? partly : none) : batch.weight;
+  }
+
+  // Takes the terms one by one, in the order of the positions. Whole numbers are not rounded, and add up to
+  // the same side by side.
+  void AddUp(float& total, Floats Batch::*terms) {
+    Floats sums = {};
+    Ints isFraction = {};
+    for (const Batch& batch : Collected()) {
+      sums += batch.*terms;
+      isFraction |= (batch.*terms != 0) & (batch.*terms != 1);
+    }
+    const auto addEach = [&](const Floats& some) {
+      for (int32_t lane = 0; lane < Lanes::kCount; ++lane) total += some[lane];
+    };
+    if (total == 0 && Lanes::Bits(isFraction) == 0) return addEach(sums);
+    for (const Batch& batch : Collected()) addEach(batch.*terms);
+  }
+
+  void TakeCollected() {
+    ReadTexels();
+    for (Batch& batch : Collected()) Compare(batch);
+    AddUp(sum, &Batch::weight);
+    AddUp(lit, &Batch::litWeight);
+    count = 0;
+  }
+
+  const DepthReader texels;
   const double* plane;
-  BufferPoint point;
-  float bias, softness;
-  OrderedSum sum, lit;
+  const BufferPoint point;
+  const float bias, softness;
+  float sum = 0, lit = 0;
+  uint32_t count = 0;
+  Batch batches[64 / Lanes::kCount];
 };
 
 template <Positions positions, Counted counted, Depth depth>
