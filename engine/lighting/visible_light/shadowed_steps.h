@@ -14,7 +14,8 @@ namespace engine {
 
 // Which steps on a way through a shadow buffer lie behind their texels. They are taken in stretches of one
 // step for each lane. Most stretches are all light or all dark, which large blocks tell; of the other steps
-// the small blocks know nearly all, and few need their texel.
+// the small blocks know nearly all, and few need their texel. Places are worked out before blocks are
+// asked, so that the processor can wait for several of these at once.
 template <class Lanes>
 class ShadowedSteps {
  public:
@@ -28,7 +29,8 @@ class ShadowedSteps {
         count(count),
         bias(settings.bias),
         lastColumn(float(settings.width - 1)),
-        lastRow(float(settings.height - 1)) {}
+        lastRow(float(settings.height - 1)),
+        isPerspective(settings.isPerspective) {}
 
   int32_t Count() {
     int32_t shadowed = 0;
@@ -58,15 +60,14 @@ class ShadowedSteps {
   // Of steps that are so far apart. The bias keeps a surface that the buffer sees out of its own shadow.
   Places PlacesFrom(int32_t first, int32_t stride) const {
     const auto share = Lanes::kNumbersAsDoubles.Along(first, stride).Along(steps.first, steps.step);
-    typename Lanes::Floats x, y, depth, depthFactor;
+    typename Lanes::Floats x, y, depth;
     Lanes::Round(x, share.Along(from.x, to.x - from.x));
     Lanes::Round(y, share.Along(from.y, to.y - from.y));
     Lanes::Round(depth, share.Along(from.depth, to.depth - from.depth));
-    Lanes::Round(depthFactor, share.Along(from.depthFactor, to.depthFactor - from.depthFactor));
     Places places;
     Lanes::Truncate(places.column, x, lastColumn);
     Lanes::Truncate(places.row, y, lastRow);
-    places.depth = depth - bias * depthFactor;
+    places.depth = isPerspective ? depth + bias * depth : depth - bias;  // its factor is -depth or 1
     return places;
   }
 
@@ -88,12 +89,18 @@ class ShadowedSteps {
   DepthBlocks::Answers AskStretches(int32_t start, int32_t stretches) const {
     const float length = std::max(std::fabs(to.x - from.x), std::fabs(to.y - from.y));
     const uint32_t level = blocks.LevelFor(uint32_t(TruncateToInt(length * (kStretch - 1) * steps.step)));
+    const int32_t groups = (stretches + Lanes::kCount - 1) / Lanes::kCount;
+    Places firsts[kRound / Lanes::kCount], lasts[kRound / Lanes::kCount];
+    for (int32_t i = 0; i < groups; ++i) {
+      const int32_t first = start + i * Lanes::kCount * kStretch;
+      firsts[i] = PlacesFrom(first, kStretch);
+      lasts[i] = PlacesFrom(first + kStretch - 1, kStretch);
+    }
     DepthBlocks::Answers all;
-    for (int32_t i = 0; i < stretches; i += Lanes::kCount) {
-      const int32_t first = start + i * kStretch, last = first + kStretch - 1;
-      const auto some = blocks.Between(PlacesFrom(first, kStretch), PlacesFrom(last, kStretch), level);
-      all.inFront |= some.inFront << i;
-      all.behind |= some.behind << i;
+    for (int32_t i = 0; i < groups; ++i) {
+      const DepthBlocks::Answers some = blocks.Between(firsts[i], lasts[i], level);
+      all.inFront |= some.inFront << i * Lanes::kCount;
+      all.behind |= some.behind << i * Lanes::kCount;
     }
     return all;
   }
@@ -106,7 +113,6 @@ class ShadowedSteps {
     answers.behind &= firstBits(length / kStretch);  // a short one is counted step by step
     int32_t shadowed = kStretch * std::popcount(answers.behind);
 
-    // First all places, so that the processor can then wait for several blocks at once.
     Stretch mixed[kRound];
     int32_t mixedCount = 0;
     for (uint32_t open = answers.Open() & firstBits(stretches); open != 0; open &= open - 1)
@@ -121,6 +127,7 @@ class ShadowedSteps {
   const VolumeSteps steps;
   const int32_t count;
   const float bias, lastColumn, lastRow;
+  const bool isPerspective;
 };
 
 }  // namespace engine
