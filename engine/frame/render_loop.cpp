@@ -95,7 +95,7 @@ void RlopAllocBandBuffers(BandRec& band) {
   band.sample.coverageMask = static_cast<uint8_t*>(AllocOrReport((samples * samples + 7) / 8, 8));
   if (band.sample.coverageMask) band.sample.coverageMask[0] = 1;  // the only sample of a pixel, or rewritten
   band.sample.lightSlots =
-      static_cast<AlphaColor*>(AllocOrReport(frame.counters.projectedMaps * sizeof(AlphaColor), 9));
+      static_cast<LightMapSlot*>(AllocOrReport(frame.counters.projectedMaps * sizeof(LightMapSlot), 9));
   band.sampleRect = frame.settings.raster.sampleRect;
   AllocRowArrays(band);
   if (!errors.AbortFlag) AllocRows(band);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/maps/box_filter.h"
+#include "engine/maps/footprint_walks.h"
 #include "engine/maps/layer_evaluation.h"
 #include "engine/maps/layer_lookup.h"
 #include "engine/maps/map_blending.h"
@@ -13,20 +14,30 @@ namespace engine {
 
 static bool TintsLight(const MapLayerRec& layer) { return (layer.target & kTargetCode) == kTargetLight; }
 
+static void LookUpTint(const MapLayerRec& layer, LightMapSlot& slot) {
+  slot.value = {1, {}};  // beside the map it is dark
+  MapBoxFilter(layer.image, {slot.x, slot.y, slot.width, slot.height}, slot.value);
+  slot.waits = false;
+}
+
+// Many samples lie in shadow. A lookup that draws no random numbers waits until the light reaches one.
 void SampleLightMap(ShadingSampleRec& sample, const LightRec& light) {
   const MapLayerRec& layer = *light.map;
-  AlphaColor& result = sample.lightSlots[light.mapSlot];
-  if (TintsLight(layer)) {
-    result = {1, {}};  // beside the map it is dark
-    MapBoxFilter(layer.image, FootprintOf(layer), result);
-  } else {
-    result = LookUpLayer(layer, layer.baseAmount);
+  LightMapSlot& slot = sample.lightSlots[light.mapSlot];
+  if (!TintsLight(layer)) {
+    slot = {LookUpLayer(layer, layer.baseAmount)};
+    return;
   }
+  const MapFootprint footprint = FootprintOf(layer);
+  slot = {{}, true, footprint.x, footprint.y, footprint.width, footprint.height};
+  if (!IsExact(layer.image, Limited(footprint))) LookUpTint(layer, slot);
 }
 
 void ApplyLightMap(ShadingSampleRec& sample, const LightRec& light) {
   const MapLayerRec& layer = *light.map;
-  AlphaColor value = sample.lightSlots[light.mapSlot];
+  LightMapSlot& slot = sample.lightSlots[light.mapSlot];
+  if (slot.waits) LookUpTint(layer, slot);
+  AlphaColor value = slot.value;
   LightSampleState& state = AnswerOf(sample, light);
   if (TintsLight(layer)) {
     state.color *= value.color;

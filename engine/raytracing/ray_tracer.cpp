@@ -28,7 +28,7 @@ static void AllocateContexts() {
   rayTracer.contexts = static_cast<RayContextRec*>(EngineAlloc(size));
   if (!rayTracer.contexts) return ReportOutOfMemory(kTag, 8, int64_t(size));
 
-  const uint64_t slotSize = frame.counters.projectedMaps * sizeof(AlphaColor);
+  const uint64_t slotSize = frame.counters.projectedMaps * sizeof(LightMapSlot);
   for (uint64_t i = 0; i < count; ++i) {
     RayContextRec& ray = *new (&rayTracer.contexts[i]) RayContextRec();
     SetSampleDefaults(ray.sample);
@@ -36,7 +36,7 @@ static void AllocateContexts() {
     ray.sample.lightAnswers = NewLightAnswers();
     if (errors.AbortFlag) return;
     if (slotSize == 0) continue;
-    ray.sample.lightSlots = static_cast<AlphaColor*>(EngineAlloc(slotSize));
+    ray.sample.lightSlots = static_cast<LightMapSlot*>(EngineAlloc(slotSize));
     if (!ray.sample.lightSlots) return ReportOutOfMemory(kTag, 11, int64_t(slotSize));
   }
 }

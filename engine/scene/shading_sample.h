@@ -25,6 +25,13 @@ struct InsideList {
   Medium media[kPairs];
 };
 
+// What the map that a light projects shows at a sample.
+struct LightMapSlot {
+  AlphaColor value;
+  bool waits = false;                         // to be looked up,
+  float x = 0, y = 0, width = 0, height = 0;  // with this footprint
+};
+
 // One point of a surface, seen by the camera or by a ray, on its way through everything that decides its
 // colour. Positions and directions are in camera space; a left or upper neighbour is one shading block away.
 struct ShadingSampleRec {
@@ -86,7 +93,7 @@ struct ShadingSampleRec {
   float effectKey = 0;
   int32_t firstPass = 1;
   LightSampleState* lightAnswers = nullptr;  // by the numbers of the lights
-  AlphaColor* lightSlots = nullptr;          // results of the maps that lights project
+  LightMapSlot* lightSlots = nullptr;        // results of the maps that lights project
   int32_t lastPixelColumn = INT32_MAX, lastPixelRow = INT32_MAX;
   bool shadersMayAsk = true;  // for light, or what a ray sees
   struct Translucency {

@@ -5,7 +5,9 @@
 #include <cmath>
 #include <numbers>
 
+#include "engine/maps/box_filter.h"
 #include "engine/maps/light_maps.h"
+#include "engine/runtime/shared_tables.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/light_answers.h"
 #include "tests/support/mapped_sample.h"
@@ -157,7 +159,7 @@ struct SlideSample : MappedSample {
     SampleLightMap(sample, light);
     ApplyLightMap(sample, light);
   }
-  AlphaColor slots[2];
+  LightMapSlot slots[2];
   LightRec light;
   LightSampleState answer;
 };
@@ -171,6 +173,23 @@ TEST(LightMap, TintsTheLight) {
   slide.layer.point.x = 100;  // beside the slide it is dark
   slide.Project();
   EXPECT_EQ(slide.answer.lit, 0u);
+}
+
+// Rays that a sample sends ask the same map about other places before its light is added.
+TEST(LightMap, ShowsThePlaceOfTheSampleAndDrawsInItsTurn) {
+  for (const float size : {1.0f, 7.0f}) {
+    SlideSample slide({1, {0, 0.5f, 0}});
+    SetFilterSamples(slide.layer.image, 2);
+    slide.layer.footprint[0] = slide.layer.footprint[1] = size;
+    const uint32_t before = tables.EngineRandomState;
+    SampleLightMap(slide.sample, slide.light);
+    const uint32_t after = tables.EngineRandomState;
+    EXPECT_EQ(after != before, size > 1);
+    slide.layer.point.x = 100;
+    ApplyLightMap(slide.sample, slide.light);
+    EXPECT_EQ(tables.EngineRandomState, after);
+    EXPECT_NEAR(slide.answer.color.green, 0.5f, 0.15f) << size;
+  }
 }
 
 TEST(LightMap, PaintsTheSurfaceInPlaceOfLightingIt) {
