@@ -43,6 +43,11 @@ struct SeenSegment {
   }
   // In perspective an even step in the buffer is a long one in space where the light is far away.
   double PlaceInSpace(double place) const { return place * to.depthFactor / At(place).depthFactor; }
+
+  SeenSegment Part(const VolumeRange& range) const {
+    return {VolumePart(segment, {PlaceInSpace(range.from), PlaceInSpace(range.to)}), At(range.from),
+            At(range.to)};
+  }
 };
 
 // Cuts off what is too near to the light.
@@ -63,19 +68,16 @@ static bool Project(const ShadowSettingsRec& settings, SeenSegment& seen) {
          ProjectToBuffer(settings, seen.segment.to, seen.to);
 }
 
-static bool VolumeClipToBuffer(const ShadowSettingsRec& settings, SeenSegment& seen) {
-  VolumeRange range;
-  if (!VolumeClipValue(seen.from.x, seen.to.x, 0, settings.width, range)) return false;
-  if (!VolumeClipValue(seen.from.y, seen.to.y, 0, settings.height, range)) return false;
-  seen = {VolumePart(seen.segment, {seen.PlaceInSpace(range.from), seen.PlaceInSpace(range.to)}),
-          seen.At(range.from), seen.At(range.to)};
-  return true;
+static bool VolumeClipToBuffer(const ShadowSettingsRec& settings, const SeenSegment& seen,
+                               VolumeRange& range) {
+  return VolumeClipValue(seen.from.x, seen.to.x, 0, settings.width, range) &&
+         VolumeClipValue(seen.from.y, seen.to.y, 0, settings.height, range);
 }
 
 // Depths outside the range of all that is stored need no look at the texels.
-static SegmentLight LightByDepthRange(const LightRec& light, const SeenSegment& seen) {
+static SegmentLight LightByDepthRange(const LightRec& light, float fromDepth, float toDepth) {
   const ShadowSettingsRec& settings = *light.shadow;
-  const auto [nearest, farthest] = std::minmax(seen.from.depth, seen.to.depth);
+  const auto [nearest, farthest] = std::minmax(fromDepth, toDepth);
   const bool hasEmptyTexels = settings.farthest == 0;
   if (!hasEmptyTexels && nearest > settings.farthest)
     return IsInverse(light) ? SegmentLight::full : SegmentLight::none;
@@ -83,22 +85,24 @@ static SegmentLight LightByDepthRange(const LightRec& light, const SeenSegment& 
   return SegmentLight::partial;
 }
 
-// Leaves the part of the segment that the buffer covers.
-static SegmentLight VolumeSegmentInBuffer(const LightRec& light, SeenSegment& seen) {
+// Leaves of the range the part that the buffer covers.
+static SegmentLight VolumeSegmentInBuffer(const LightRec& light, SeenSegment& seen, VolumeRange& range) {
   const ShadowSettingsRec& settings = *light.shadow;
-  if (!Project(settings, seen) || !VolumeClipToBuffer(settings, seen)) return SegmentLight::none;
-  return LightByDepthRange(light, seen);
+  if (!Project(settings, seen) || !VolumeClipToBuffer(settings, seen, range)) return SegmentLight::none;
+  return LightByDepthRange(light, seen.At(range.from).depth, seen.At(range.to).depth);
 }
 
 [[gnu::flatten]] float VolumeSegmentLit(const LightRec& light, const LightVolumeRec& volume,
                                         const VolumeSegment& segment) {
   SeenSegment seen{segment, {}, {}};
-  const SegmentLight answer = VolumeSegmentInBuffer(light, seen);
+  VolumeRange range;
+  const SegmentLight answer = VolumeSegmentInBuffer(light, seen, range);
   if (answer != SegmentLight::partial) return answer == SegmentLight::full;
   const auto count = int32_t(volume.shadowSteps);
   const VolumeSteps steps(volume.shadowSteps);
+  const BufferPoint from = seen.At(range.from), to = seen.At(range.to);
   const int32_t shadowed = WithLanes([&]<class Lanes>(Lanes) {
-    return ShadowedSteps<Lanes>(*light.shadow, seen.from, seen.to, steps, count).Count();
+    return ShadowedSteps<Lanes>(*light.shadow, from, to, steps, count).Count();
   });
   return float(IsInverse(light) ? shadowed : count - shadowed) / float(count);
 }
@@ -106,8 +110,10 @@ static SegmentLight VolumeSegmentInBuffer(const LightRec& light, SeenSegment& se
 float VolumeSegmentLitNoise(const LightRec& light, const LightVolumeRec& volume,
                             const VolumeSegment& segment) {
   SeenSegment seen{segment, {}, {}};
-  const SegmentLight answer = VolumeSegmentInBuffer(light, seen);
+  VolumeRange range;
+  const SegmentLight answer = VolumeSegmentInBuffer(light, seen, range);
   if (answer == SegmentLight::none) return 0;
+  seen = seen.Part(range);
   if (answer == SegmentLight::full)
     return NoiseTextureGradient(volume.noise, seen.segment.from, seen.segment.to);
   const auto count = int32_t(volume.shadowSteps);

@@ -22,6 +22,11 @@ static bool IsBetweenEnds(const VolumeRange& range) {
   return 0 <= range.from && range.from <= range.to && range.to <= 1;
 }
 
+static bool IsWellWithin(const Point& center, double radius, const Point& point) {
+  const Point way = Difference(point, center);
+  return PointDot(way, way) < radius * radius * (1 - kRounding);
+}
+
 // ---- Segments ----
 
 double VolumeSegmentDistance(const Point& point, const VolumeSegment& segment) {
@@ -29,6 +34,11 @@ double VolumeSegmentDistance(const Point& point, const VolumeSegment& segment) {
   const double square = PointDot(way, way);
   const double nearest = square > 0 ? PointDot(Difference(point, segment.from), way) / square : 0;
   return PointLength(Difference(point, VolumePointAt(segment, std::clamp(nearest, 0.0, 1.0))));
+}
+
+bool VolumeEndsWithin(const Point& center, double radius, const VolumeSegment& segment) {
+  return radius > 0 &&
+         (IsWellWithin(center, radius, segment.from) | IsWellWithin(center, radius, segment.to));
 }
 
 bool VolumeClipValue(double from, double to, double lowest, double highest, VolumeRange& range) {
@@ -43,10 +53,9 @@ bool VolumeClipValue(double from, double to, double lowest, double highest, Volu
 // ---- Sphere ----
 
 bool VolumeClipSphere(const Point& center, double radius, const VolumeSegment& ray, VolumeRange& range) {
+  if (IsBetweenEnds(range) && IsWellWithin(center, radius, ray.from) && IsWellWithin(center, radius, ray.to))
+    return true;
   const Point start = Difference(ray.from, center), way = Difference(ray.to, ray.from);
-  const Point end = Difference(ray.to, center);
-  const double wellInside = radius * radius * (1 - kRounding);
-  if (IsBetweenEnds(range) && std::max(PointDot(start, start), PointDot(end, end)) < wellInside) return true;
   const double length = PointLength(way);
   const double toMiddle = -PointDot(start, way) / length;  // of the chord
   const double square = radius * radius - (PointDot(start, start) - toMiddle * toMiddle);
@@ -81,7 +90,7 @@ static bool VolumeConeRoots(double a, double b, double c, VolumeRange& roots) {
   return true;
 }
 
-bool VolumeClipCone(const LightRec& light, const VolumeSegment& ray, VolumeRange& range) {
+[[gnu::flatten]] bool VolumeClipCone(const LightRec& light, const VolumeSegment& ray, VolumeRange& range) {
   constexpr double kEndless = std::numeric_limits<double>::infinity();
   const Point start = Difference(ray.from, light.position), way = Difference(ray.to, ray.from);
   const double a = ConeQuadric(light, way, way) + 0.0;  // never -0

@@ -25,6 +25,8 @@ inline VolumeSegment VolumePart(const VolumeSegment& segment, const VolumeRange&
   return {VolumePointAt(segment, range.from), VolumePointAt(segment, range.to)};
 }
 double VolumeSegmentDistance(const Point& point, const VolumeSegment& segment);
+// Whether one end is clearly nearer than the radius: quicker than the distance.
+bool VolumeEndsWithin(const Point& center, double radius, const VolumeSegment& segment);
 
 // Each leaves of the range what lies inside, and is false when that is nothing.
 bool VolumeClipSphere(const Point& center, double radius, const VolumeSegment& ray, VolumeRange& range);

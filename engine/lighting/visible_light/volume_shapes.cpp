@@ -136,6 +136,13 @@ static float ClearShare(const LightRec& light, const LightVolumeRec& volume, con
   return share > 0 && volume.flags & kVolumeShadowPower ? CurvePower(share, volume.shadowExponent) : share;
 }
 
+// Where the light is full, one distance is as good as another.
+static double DistanceOfPart(const LightRec& light, const LightVolumeRec& volume, const VolumeSegment& part) {
+  const bool isFull =
+      VolumeEndsWithin(light.position, std::min(volume.innerRadius, volume.outerRadius), part);
+  return isFull ? 0 : VolumeSegmentDistance(light.position, part);
+}
+
 // The light as bright as its distance makes it, on the part of the ray that is seen.
 static bool LightOnPart(const LightRec& light, const LightVolumeRec& volume, const VolumeSegment& ray,
                         const VolumeSegment& part, double distance, float share, AlphaColor& result) {
@@ -154,7 +161,7 @@ bool VolumeSphere(const LightRec& light, const LightVolumeRec& volume, VolumeRay
   if (!VolumeClipSphere(light.position, volume.outerRadius, ray, range)) return false;
   const float share = VisibleShare(range);
   const VolumeSegment part = VolumePart(ray, range);
-  const double distance = VolumeSegmentDistance(light.position, part);
+  const double distance = DistanceOfPart(light, volume, part);
   return LightOnPart(light, volume, ray, part, distance, share, result);
 }
 
@@ -186,7 +193,7 @@ bool VolumeCone(const LightRec& light, const LightVolumeRec& volume, VolumeRay k
   if (!WholeWay(volume, kind, ray, range)) return false;
   if (!VolumeClipSphere(light.position, volume.outerRadius, ray, range)) return false;
   if (!VolumeClipCone(light, ray, range)) return false;
-  const double distance = VolumeSegmentDistance(light.position, VolumePart(ray, range));
+  const double distance = DistanceOfPart(light, volume, VolumePart(ray, range));
 
   // A surface hides no more than so many times its own distance: light that goes on for long shows before it.
   constexpr double kMostHidden = 8;

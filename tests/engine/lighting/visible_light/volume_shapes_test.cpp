@@ -171,6 +171,23 @@ TEST_F(VolumeShapes, RaysMeetAConeWhereTheirPointsAreInIt) {
   EXPECT_GT(metCount, 500);
 }
 
+TEST_F(VolumeShapes, AGlanceFindsOnlySegmentsThatEnterTheInnerCone) {
+  std::mt19937 random(1);
+  std::uniform_real_distribution<double> number(-1, 1);
+  const auto point = [&] { return Point{number(random), number(random), number(random)}; };
+  int found = 0;
+  for (int i = 0; i < 2000; ++i) {
+    SetCone(light, point(), 1.5);
+    light.innerCosine = float(number(random));
+    const VolumeSegment segment = {PointAlong(light.position, point(), 9),
+                                   PointAlong(light.position, point(), 9)};
+    if (!VolumeEntersInnerCone(light, segment)) continue;
+    ++found;
+    ASSERT_GT(VolumeConeCosine(light, segment), std::max(light.innerCosine, light.outerCosine)) << i;
+  }
+  EXPECT_GT(found, 500);
+}
+
 // The ray runs along a side of the cone: what its quadratic equation has of a square is next to nothing.
 TEST_F(VolumeShapes, RaysAlongTheSideOfAConeAreNotLost) {
   SetCone(light, {1, 0, 1}, std::atan(1));
