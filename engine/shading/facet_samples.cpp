@@ -57,14 +57,16 @@ static bool FindFirstSample(const BandRec& band, const ShadingBlock& block, int3
 // Which samples of the block the facet has, bit by bit and row by row, and what they weigh in their pixel.
 static void DescribeShare(BandRec& band, const ShadingBlock& block) {
   const FacetRef facet = band.facet->self;
-  const int32_t bits = block.size * block.size;
   uint8_t* mask = band.sample.coverageMask;
-  std::fill_n(mask, (bits + 7) / 8, uint8_t(0));
-  int count = 0;
-  for (int32_t bit = 0; bit < bits; ++bit) {
-    if (band.surfaceRows[block.row + bit / block.size][block.column + bit % block.size] != facet) continue;
-    mask[bit / 8] |= uint8_t(1 << bit % 8);
-    ++count;
+  uint32_t count = 0, bit = 0, byte = 0;
+  for (int32_t row = block.row; row < block.row + block.size; ++row) {
+    const uint32_t* words = band.surfaceRows[row] + block.column;
+    for (int32_t i = 0; i < block.size; ++i, ++bit) {
+      const bool shows = words[i] == facet;
+      byte = (bit % 8 == 0 ? 0 : byte) | uint32_t(shows) << bit % 8;
+      mask[bit / 8] = uint8_t(byte);
+      count += shows;
+    }
   }
   band.sample.sampleWeight = float(count) * frame.settings.raster.sampleWeight;
 }
