@@ -22,7 +22,7 @@ struct LaneTypes {
   struct Doubles {
     HalfOfDoubles low, high;
 
-    // start + share × way
+    // start + number × way
     Doubles Along(double start, double way) const { return {start + low * way, start + high * way}; }
   };
 

@@ -29,9 +29,10 @@ static void VisitBlocks(const ShadowSettingsRec& settings, Visit visit) {
   float depths[side * side];
   for (int32_t top = 0; top < settings.height; top += side) {
     for (int32_t left = 0; left < settings.width; left += side) {
-      for (int32_t i = 0; i < side * side; ++i) {
-        depths[i] = texels.At(uint32_t(std::min(left + i % side, settings.width - 1)),
-                              uint32_t(std::min(top + i / side, settings.height - 1)));
+      const int32_t width = std::min(side, settings.width - left);
+      for (int32_t row = 0; row < side; ++row) {
+        const float* stored = texels.From(uint32_t(left), uint32_t(std::min(top + row, settings.height - 1)));
+        for (int32_t i = 0; i < side; ++i) depths[row * side + i] = stored[std::min(i, width - 1)];
       }
       visit(left / side, top / side, depths);
     }

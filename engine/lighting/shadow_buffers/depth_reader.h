@@ -15,8 +15,11 @@ class DepthReader {
   explicit DepthReader(const ShadowSettingsRec& settings)
       : pages(settings.pages), tilesAcross(settings.tilesAcross) {}
 
-  float At(uint32_t column, uint32_t row) const {
-    return DepthsOf(row / kSide * tilesAcross + column / kSide)[row % kSide * kSide + column % kSide];
+  float At(uint32_t column, uint32_t row) const { return *From(column, row); }
+
+  // A row up to the end of its tile. Good until the next tile is asked for.
+  const float* From(uint32_t column, uint32_t row) const {
+    return DepthsOf(row / kSide * tilesAcross + column / kSide) + row % kSide * kSide + column % kSide;
   }
 
   // Where texels are stored, side by side.
@@ -25,7 +28,6 @@ class DepthReader {
     tiles = (row >> kShift) * int32_t(tilesAcross) + (column >> kShift);
     places = (row & (kSide - 1)) * kSide + (column & (kSide - 1));
   }
-  // Good until the next tile is asked for.
   const float* DepthsOf(uint32_t tile) const {
     return reinterpret_cast<const float*>(CacbPageBytes(pages[tile]));
   }

@@ -100,13 +100,13 @@ template <class Lanes, class Visit>
 static void VisitTexels(const BufferRegion& region, Visit visit) {
   using Floats = Lanes::Floats;
   const TexelRange columns(region.left, region.right), rows(region.top, region.bottom);
-  VisitLines<Lanes>(
-      rows.Count(), columns.Count(), [&](const Floats& row, const Floats& column, int32_t count) {
-        WeightedPositions<Lanes> texels = {columns.first + column, rows.first + row, Floats{} + 1, count};
-        rows.Weigh(texels.weight, texels.y);
-        columns.Weigh(texels.weight, texels.x);
-        visit(texels);
-      });
+  const auto visitTexels = [&](const Floats& row, const Floats& column, int32_t count) {
+    WeightedPositions<Lanes> texels = {columns.first + column, rows.first + row, Floats{} + 1, count};
+    rows.Weigh(texels.weight, texels.y);
+    columns.Weigh(texels.weight, texels.x);
+    visit(texels);
+  };
+  VisitLines<Lanes>(rows.Count(), columns.Count(), visitTexels);
 }
 
 // ---- Their light ----
@@ -124,11 +124,10 @@ class LitAverage {
         softness(settings.softness) {}
 
   void Add(const WeightedPositions<Lanes>& positions) {
-    // Lanes to spare repeat the first position, without any weight.
-    const Ints isUsed = Lanes::kNumbers < positions.count;
     Batch& batch = batches[count];
     batch.x = positions.x, batch.y = positions.y, batch.weight = positions.weight;
-    if (positions.count < Lanes::kCount) {
+    if (positions.count < Lanes::kCount) {  // lanes to spare repeat the first position, without any weight
+      const Ints isUsed = Lanes::kNumbers < positions.count;
       batch.x = isUsed ? batch.x : batch.x[0];
       batch.y = isUsed ? batch.y : batch.y[0];
       batch.weight = isUsed ? batch.weight : 0;
@@ -197,8 +196,12 @@ class LitAverage {
     const Floats excess = sampleDepth - batch.stored - texelBias;
     const Ints isSeen = batch.stored != 0;
     if (counted == Counted::near) batch.weight = isSeen & (excess >= kNear * texelBias) ? batch.weight : none;
-    const Floats partly = full - excess / (texelBias * softness);
-    batch.litWeight = isSeen & (excess > 0) ? batch.weight * (partly > 0 ? partly : none) : batch.weight;
+    Floats shadowedWeight = none;
+    if (softness > 0) {
+      const Floats partly = full - excess / (texelBias * softness);
+      shadowedWeight = batch.weight * (partly > 0 ? partly : none);
+    }
+    batch.litWeight = isSeen & (excess > 0) ? shadowedWeight : batch.weight;
   }
 
   // Takes the terms one by one, in the order of the positions. Whole numbers are not rounded, and add up to
