@@ -6,7 +6,9 @@
 #include <functional>
 #include <numbers>
 
+#include "engine/runtime/shared_tables.h"
 #include "tests/engine/shading/lit_surface.h"
+#include "tests/support/resident_shadow.h"
 
 namespace engine {
 namespace {
@@ -30,6 +32,32 @@ TEST(Illumination, LightsAddUp) {
   EXPECT_NEAR(color.red, 0.5 + 0.1 * std::sqrt(0.5), 1e-6);
   EXPECT_NEAR(color.green, 0.5 * std::sqrt(0.5), 1e-6);
   EXPECT_NEAR(color.blue, 0.25 - 0.1 * std::sqrt(0.5), 1e-6);
+}
+
+// The noise of all that follows stays as it is when a lamp is dimmed to nothing.
+TEST(Illumination, BlackLightsDrawAsManyRandomNumbersAsOthers) {
+  ResidentShadow shadow(64, 4, false);
+  shadow.Look([](double, double) { return 0; });
+  shadow.settings.mostSamples = 16;
+  int drawing = 0;
+  for (float footprint = 1; footprint < 3; footprint += 0.125f) {
+    shadow.settings.minimumFootprint = footprint;
+    const auto stateAfter = [&](float brightness) {
+      LitSurface surface;
+      surface.sample.parent = &surface.sample;
+      surface.sample.flags |= kFeatureShadows;
+      LightRec& light = surface.AddLight(0, 0, 2);
+      light.color = {brightness, brightness, brightness};
+      light.flags |= kLightShadowBuffer;
+      light.shadow = &shadow.settings;
+      tables.EngineRandomState = 1;
+      EXPECT_EQ(surface.Brightness(), brightness);
+      return tables.EngineRandomState;
+    };
+    EXPECT_EQ(stateAfter(0), stateAfter(1)) << footprint;
+    drawing += stateAfter(1) != 1;
+  }
+  EXPECT_EQ(drawing, 8);
 }
 
 TEST(Illumination, HighlightsLieWhereTheLightIsMirrored) {

@@ -7,6 +7,8 @@
 #include <random>
 
 #include "engine/lighting/shadow_buffers/facet_depth_planes.h"
+#include "engine/runtime/kept.h"
+#include "engine/runtime/lanes.h"
 #include "engine/runtime/shared_tables.h"
 #include "engine/scene/group_records.h"
 #include "engine/scene/light_record.h"
@@ -252,6 +254,36 @@ TEST(ShadowFilter, LargeFootprintsTakeOneRandomPositionInEachCell) {
     }
     EXPECT_FLOAT_EQ(lit, float(open) / 20);
   }
+}
+
+// A farm has processors of both kinds. Soft edges make the order of the sums count.
+TEST(ShadowFilter, FourLanesGiveTheSameBitsAsEight) {
+  if (!hasEightLanes) GTEST_SKIP() << "This processor has one kind only.";
+  std::mt19937 random(1);
+  const auto between = [&](double low, double high) { return low + (high - low) * random() / 0x1p32; };
+  const auto wall = [](double x, double) { return 10 + x; };
+  int partlyLit = 0;
+  for (const Kernel& kernel : kKernels) {
+    LitPixel pixel(kernel.isPerspective);
+    pixel.sample.flags = kernel.flags;
+    pixel.shadow.Look([&](double x, double y) { return random() % 9 ? wall(x, y) + between(-2, 1) : 0; });
+    pixel.SetPlane(wall);
+    for (int i = 0; i < 200; ++i) {
+      pixel.settings.softness = i % 2 ? 20 : 0;
+      pixel.settings.fewestSamples = uint32_t(1 + i % 11);
+      const double x = between(0, kSize), y = between(0, kSize), side = between(1, 8);
+      const auto fraction = [&](bool isWide) {
+        const Kept processor(hasEightLanes);
+        hasEightLanes = isWide;
+        tables.EngineRandomState = uint32_t(i) << 24;
+        return pixel.Fraction(x, y, side, wall);
+      };
+      const float lit = fraction(true);
+      ASSERT_EQ(fraction(false), lit) << kernel.flags << ", " << i;
+      partlyLit += lit > 0 && lit < 1;
+    }
+  }
+  EXPECT_GT(partlyLit, 1000);
 }
 
 TEST(ShadowFilter, WhatShadowLeavesOfALight) {
