@@ -95,7 +95,8 @@ struct EightLanes : LaneTypes<8> {
   }
 };
 
-// Tests take them away, to see what other processors do.
+// Whether this processor may run what is compiled for AVX2. Tests take it away, to see what other processors
+// do.
 inline bool hasEightLanes = __builtin_cpu_supports("avx2");
 
 template <class Work>

@@ -6,9 +6,9 @@
 #include "engine/raytracing/inside_lists.h"
 #include "engine/raytracing/shadow_steps.h"
 #include "engine/raytracing/tree/facet_hits.h"
-#include "engine/raytracing/tree/wide_registers.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/frame_state.h"
+#include "engine/runtime/lanes.h"
 
 namespace engine {
 
@@ -156,11 +156,11 @@ static bool TraceShadow(RayContextRec& ray, const LightRec& light, Color3& passi
 }
 
 bool RaytTraceNearest(RayContextRec& ray) {
-  return hasWideRegisters ? TraceNearestWide(ray) : TraceNearestPlain(ray);
+  return hasEightLanes ? TraceNearestWide(ray) : TraceNearestPlain(ray);
 }
 
 bool RaytTraceShadow(RayContextRec& ray, const LightRec& light, Color3& passing) {
-  return hasWideRegisters ? TraceShadowWide(ray, light, passing) : TraceShadowPlain(ray, light, passing);
+  return hasEightLanes ? TraceShadowWide(ray, light, passing) : TraceShadowPlain(ray, light, passing);
 }
 
 }  // namespace engine

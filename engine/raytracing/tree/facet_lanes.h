@@ -4,6 +4,7 @@
 
 #include "engine/raytracing/tree/bsp_nodes.h"
 #include "engine/runtime/four_floats.h"
+#include "engine/runtime/lanes.h"
 
 // The corners of several facets side by side in single precision, as seen from a point: four on every
 // processor, eight on those with wider registers. Both compute the same, to the bit.
@@ -35,7 +36,7 @@ struct FourFacets {
 
 struct EightFacets {
   static constexpr uint32_t kCount = 8;
-  using Lanes = float __attribute__((vector_size(32)));
+  using Lanes = EightLanes::Floats;
 
   [[gnu::target("avx2")]] static inline void TakeCorners(const FacetShape* const* shapes, int corner,
                                                          const Point& start, Vectors<Lanes>& seen) {

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/raytracing/tree/wide_registers.h"
+#include "engine/runtime/lanes.h"
 
 namespace engine {
 
@@ -31,6 +31,8 @@ static void Cut(const Polygon& polygon, double Point::*axis, double limit, doubl
     const Point* end = &polygon.corners[i];
     const double after = (end->*axis - limit) * side;
     // An outline that lies in the plane but for rounding may cross it more often. That makes no difference.
+    // But where all six sides cut, room is short by one and a real corner may be lost. Mending that changes
+    // the tree, and with it pictures.
     const bool hasRoom = rest.count + polygon.count - i < Polygon::kMostCorners;
     if ((before >= 0) != (after >= 0) && hasRoom) {
       const double share = before / (before - after);
@@ -206,7 +208,7 @@ void PartsOfFacets(std::span<const uint32_t> numbers, const FacetShape* shapes, 
     const FacetShape* facets[4];
     for (size_t i = 0; i < 4; ++i) facets[i] = &shapes[numbers[first + std::min(i, count - 1)]];
     uint32_t left = (1u << count) - 1;
-    if (hasWideRegisters) left &= PartsOfFour(facets, cell, parts + first, count);
+    if (hasEightLanes) left &= PartsOfFour(facets, cell, parts + first, count);
     for (; left != 0; left &= left - 1) {
       const size_t i = first + size_t(__builtin_ctz(left));
       parts[i] = PartOfFacet(shapes[numbers[i]], boxes[numbers[i]], cell);

@@ -3,7 +3,7 @@
 
 #include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/raytracing/tree/facet_hits.h"
-#include "engine/raytracing/tree/wide_registers.h"
+#include "engine/runtime/lanes.h"
 
 // Is the way free for many rays at once? Most are, and one walk tells it for all.
 namespace engine {
@@ -158,11 +158,11 @@ static bool IsViewFree(const Ray& model, const Corners& corners) {
 }
 
 bool RaytAreFree(const Ray& model, std::span<const RayPath> paths) {
-  return hasWideRegisters ? AreFreeWide(model, paths) : AreFreePlain(model, paths);
+  return hasEightLanes ? AreFreeWide(model, paths) : AreFreePlain(model, paths);
 }
 
 bool RaytIsViewFree(const Ray& model, const Corners& corners) {
-  return hasWideRegisters ? IsViewFreeWide(model, corners) : IsViewFreePlain(model, corners);
+  return hasEightLanes ? IsViewFreeWide(model, corners) : IsViewFreePlain(model, corners);
 }
 
 }  // namespace engine

@@ -8,7 +8,7 @@
 #include <random>
 
 #include "engine/raytracing/tree/beam.h"
-#include "engine/raytracing/tree/wide_registers.h"
+#include "engine/runtime/lanes.h"
 #include "tests/support/ray_mesh.h"
 
 namespace engine {
@@ -51,7 +51,7 @@ uint32_t CompareTests(const typename Narrow::Planes& ray) {
 
 // A picture must not depend on the processor.
 TEST(BoxTests, GiveTheSameBitsWithEveryProcessor) {
-  if (!hasWideRegisters) GTEST_SKIP() << "This processor has one kind only.";
+  if (!hasEightLanes) GTEST_SKIP() << "This processor has one kind only.";
   const test_support::RayMesh mesh(5000);
   mesh.scene.Prepare();
   std::mt19937 random(1);

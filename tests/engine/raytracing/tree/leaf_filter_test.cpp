@@ -6,7 +6,7 @@
 #include <numeric>
 #include <random>
 
-#include "engine/raytracing/tree/wide_registers.h"
+#include "engine/runtime/lanes.h"
 #include "tests/support/ray_scene.h"
 
 namespace engine {
@@ -24,7 +24,7 @@ uint32_t AllCloseFacets(const BspLeaf& leaf, const Point& start, const Point& di
 
 // A picture must not depend on the processor.
 TEST(LeafFilter, FindsTheSameFacetsWithEveryProcessor) {
-  if (!hasWideRegisters) GTEST_SKIP() << "This processor has one kind only.";
+  if (!hasEightLanes) GTEST_SKIP() << "This processor has one kind only.";
   std::mt19937 random(1);
   const auto part = [&] { return std::uniform_real_distribution(-1.0, 1.0)(random); };
   const auto any = [&] { return Point{part(), part(), part()}; };
