@@ -42,7 +42,8 @@ class NativeSide {
   virtual void OpenFrame(const std::string& title) = 0;
   virtual void ShowFrame(bool isMaximised) = 0;
   virtual void PlaceFrame(const Rect& insideOnScreen) = 0;
-  virtual Rect FrameInside() const = 0;  // on the screen
+  virtual Rect FrameInside() const = 0;                            // on the screen
+  virtual void SetLeastInside(int32_t width, int32_t height) = 0;  // a smaller frame grows, as far as it can
   virtual bool IsFrameShown() const = 0;
   virtual void CloseFrame() = 0;
   virtual void Present(const ImageBuffer& frame, const Rect& changed) = 0;

@@ -7,6 +7,18 @@
 
 namespace desktop {
 
+void SilentSide::PlaceFrame(const Rect& insideOnScreen) {
+  inside = insideOnScreen;
+  inside.right = std::max(inside.right, inside.left + leastWidth);
+  inside.bottom = std::max(inside.bottom, inside.top + leastHeight);
+}
+
+void SilentSide::SetLeastInside(int32_t width, int32_t height) {
+  leastWidth = width;
+  leastHeight = height;
+  SilentSide::PlaceFrame(inside);
+}
+
 void SilentSide::ReadInput(const Put& /*put*/, int32_t waitMilliseconds) {
   std::unique_lock lock(mutex);
   const auto isOver = [this] { return isWoken; };

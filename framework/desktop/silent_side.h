@@ -15,8 +15,9 @@ class SilentSide : public NativeSide {
 
   void OpenFrame(const std::string& /*title*/) override {}
   void ShowFrame(bool /*isMaximised*/) override { isShown = true; }
-  void PlaceFrame(const Rect& insideOnScreen) override { inside = insideOnScreen; }
+  void PlaceFrame(const Rect& insideOnScreen) override;
   Rect FrameInside() const override { return inside; }
+  void SetLeastInside(int32_t width, int32_t height) override;
   bool IsFrameShown() const override { return isShown; }
   void CloseFrame() override { isShown = false; }
   void Present(const ImageBuffer& /*frame*/, const Rect& /*changed*/) override {}
@@ -44,6 +45,7 @@ class SilentSide : public NativeSide {
 
  private:
   Rect inside{0, 0, 1280, 960};
+  int32_t leastWidth = 0, leastHeight = 0;
   bool isShown = false;
 
   std::mutex mutex;

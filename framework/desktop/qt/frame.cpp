@@ -158,6 +158,14 @@ void Frame::Place(const Rect& insideOnScreen) {
   move(pos() + corner.toPoint() - inside.mapToGlobal(QPoint(0, 0)));
 }
 
+void Frame::SetLeastInside(int32_t width, int32_t height) {
+  const double scale = devicePixelRatioF();
+  const QSize least(int(std::ceil(width / scale)), int(std::ceil(height / scale)));
+  const QSize around = frameGeometry().size() - inside.size();
+  inside.setMinimumSize(least.boundedTo(screen()->availableSize() - around));
+  layout()->activate();
+}
+
 void Frame::closeEvent(QCloseEvent* event) {
   event->ignore();
   put({.kind = Message::Kind::closeFrame});

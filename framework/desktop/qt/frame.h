@@ -55,6 +55,7 @@ class Frame : public QMainWindow {
  public:
   Frame(const NativeSide& side, const NativeSide::Put& newPut);
   void Place(const Rect& insideOnScreen);
+  void SetLeastInside(int32_t width, int32_t height);  // as far as the screen allows
 
   FrameInside& inside;
 

@@ -32,6 +32,7 @@ class QtSide : public NativeSide {
   void ShowFrame(bool isMaximised) override;
   void PlaceFrame(const Rect& insideOnScreen) override { frame.Place(insideOnScreen); }
   Rect FrameInside() const override { return frame.inside.OnScreen(); }
+  void SetLeastInside(int32_t width, int32_t height) override { frame.SetLeastInside(width, height); }
   bool IsFrameShown() const override { return frame.isVisible(); }
   void CloseFrame() override { frame.hide(); }
   void Present(const ImageBuffer& picture, const Rect& changed) override {
