@@ -74,8 +74,7 @@ bool ColorPickerHandle::DoMouseDown(FWEvent& event) {
   LocalToGlobalRect(&box);
   if (!box.Contains(event.localPoint)) return false;
   isPressed = true;
-  Invalidate();  // text that is drawn over itself gets darker
-  dialog.Update();
+  FWRedraw(*this);
   FWColorPickerDialog& pickerDialog = dialog;  // the page may be closed, and this handle with it
   const FWColorPicker& draggedPage = page;
   pickerDialog.DragPage(event.localPoint, page, box);

@@ -4,11 +4,9 @@
 #include <filesystem>
 #include <sstream>
 
-#include "framework/application/documents/dialogs.h"
 #include "framework/application/documents/open_documents.h"
 #include "framework/application/documents/questions.h"
 #include "framework/application/events/event_dispatcher.h"
-#include "framework/application/events/event_loop.h"
 #include "framework/application/windows/app_state.h"
 #include "framework/controls/registered_views.h"
 #include "framework/desktop/desktop.h"
@@ -126,10 +124,6 @@ static void NoteInterrupt() {
 
 void Pel_App::DoIdle() {
   if (isInterrupted.exchange(false)) FWEventDispatcher::Instance().Quit();
-  if (IsQuitRequested() && GetFrontModalDialog()) {  // its loop would keep the program
-    GetFrontModalDialog()->End(false);
-    WakeEventLoop();
-  }
 }
 
 // ---- The program ----

@@ -71,13 +71,6 @@ void CheckBox::DrawBox(FWDrawContext& context) const {
   }
 }
 
-// Without the title, which would get bolder each time.
-void CheckBox::RedrawBox() {
-  if (!CanBeSeen()) return;
-  FWDrawContext context(this);
-  DrawBox(context);
-}
-
 bool CheckBox::DoMouseDown(FWEvent& event) {
   const bool isHit = FWTrackPress(*this, event, [this](bool isPressed) {
     FWDrawContext context(this);
@@ -85,7 +78,7 @@ bool CheckBox::DoMouseDown(FWEvent& event) {
     context.FrameRect(BoxOf(GetBounds()));
   });
   if (isHit) SetState(!state);
-  RedrawBox();
+  FWRedraw(*this);
   if (isHit) NotifyControlHit(this);
   return true;
 }
@@ -94,7 +87,7 @@ void CheckBox::GSetState(FWWindow* window, int32_t id, bool state, FWDrawContext
   auto* const box = FWFindControl<CheckBox>(window, id, "GSetState");
   if (!box) return;
   box->SetState(state);
-  if (context) box->RedrawBox();
+  FWRedraw(*box, context);
 }
 
 bool CheckBox::GGetState(FWWindow* window, int32_t id, FWView* view) {

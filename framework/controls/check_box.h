@@ -33,7 +33,6 @@ class CheckBox : public FWNamedView<CheckBox> {
 
  private:
   void DrawBox(FWDrawContext& context) const;
-  void RedrawBox();  // at once
 
   FWDynamicString title;
   std::array<int32_t, kMostLinks> linkedViews{};  // ids

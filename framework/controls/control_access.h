@@ -8,16 +8,13 @@
 #include "framework/foundation/objects/weak_reference.h"
 #include "framework/foundation/text/exceptions.h"
 
-// Draws a control at once, where it can be seen.
-inline void FWRedraw(FWView& view) {
-  if (!view.CanBeSeen()) return;
-  FWDrawContext context(view.GetWindow());
-  view.DrawClipped(context);
-}
+// Draws a control again at once, where it can be seen, from what lies behind it to what lies over it. So it
+// looks the same however often it is drawn.
+void FWRedraw(FWView& view);
 
-// For the static setters of controls: draws with the context, if there is one.
-inline void FWRedraw(FWView& view, FWDrawContext* context) {
-  if (context && view.CanBeSeen()) view.DrawClipped(*context);
+// For the static setters of controls, whose callers say with a context that they want that.
+inline void FWRedraw(FWView& view, const FWDrawContext* context) {
+  if (context) FWRedraw(view);
 }
 
 // The mouse has been released, after a drag that changed the control's value.

@@ -27,8 +27,9 @@ void StatusBar::SetValue(int32_t newValue) {
   fill = int32_t(double(bounds.Width() - 4) * value / maximum);
   if (fill == before || !GetWindow() || !IsVisible()) return;
   constexpr int32_t kEnd = 10;  // the end of the fill, which moves along, and no less than appears at once
-  const FWRect changed(bounds.left + std::max(0, std::min(before, fill) - kEnd), bounds.top + 2,
-                       bounds.left + std::max(before, fill) + 5, bounds.bottom - 2);
+  FWRect changed(bounds.left + std::max(0, std::min(before, fill) - kEnd), bounds.top + 2,
+                 bounds.left + std::max(before, fill) + 5, bounds.bottom - 2);
+  LocalToGlobalRect(&changed);
   GetWindow()->InvalRect(&changed);
 }
 
@@ -158,7 +159,6 @@ void Process::DrawItem(FWDrawContext& context, const Text& item) const {
 void Process::Draw(FWDrawContext& context) {
   const FWTextStyleSaver font(context);
   context.SetFont(GetTextStyle());
-  context.FillRectWithColor(frame, FWGetInterfaceColor(kFWFace));
   context.DrawRaisedBevel(frame);
   for (const Text* const item : {&title, &label, &valueText, &countText}) DrawItem(context, *item);
   StatusBar::Draw(context);

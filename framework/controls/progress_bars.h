@@ -40,6 +40,7 @@ class Process : public StatusBar {
   Process(FWWindow* window, std::string_view title, int32_t minimum, int32_t maximum, std::string_view label);
   void SetBounds(const FWRect& rect) override;
   void Draw(FWDrawContext& context) override;
+  FWRect GetDrawnRect() const override { return frame; }
 
   using StatusBar::SetValue;
   void SetValue(int32_t newValue) override;  // draws it

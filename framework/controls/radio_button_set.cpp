@@ -47,20 +47,8 @@ FWView* RadioButtonSet::Duplicate(const FWPoint& offset) {
 const ImageBuffer* RadioButtonSet::GetPicture(int32_t index) const {
   const FWSharedImages& pictures = FWGetSharedImages();
   if (IsDisabled()) return pictures.radioDisabled;
+  if (index == pressed) return pictures.radioPressed;
   return index == selected ? pictures.radioOn : pictures.radioOff;
-}
-
-// Soft edges would get harder each time.
-void RadioButtonSet::ShowPicture(int32_t index, const ImageBuffer* picture) {
-  if (!CanBeSeen()) return;
-  const FWRect& circle = buttons[size_t(index)].circle;
-  FWDrawContext context(this);
-  context.EraseRect(circle);
-  context.DrawImageAt(picture, circle);
-}
-
-void RadioButtonSet::ShowPictures() {
-  for (int32_t index = 0; index < CountButtons(); ++index) ShowPicture(index, GetPicture(index));
 }
 
 void RadioButtonSet::Draw(FWDrawContext& context) {
@@ -84,12 +72,13 @@ bool RadioButtonSet::DoMouseDown(FWEvent& event) {
     return hit->hitRect.Contains(mouse);
   };
   const bool isHit = FWTrackPress(GetWindow(), event.localPoint, contains, [&](bool isPressed) {
-    const FWSharedImages& pictures = FWGetSharedImages();
-    ShowPicture(index, isPressed ? pictures.radioPressed : pictures.radioOff);
+    pressed = isPressed ? index : -1;
+    FWRedraw(*this);
   });
+  pressed = -1;
+  if (isHit) SetButton(index);
+  FWRedraw(*this);
   if (!isHit) return true;
-  SetButton(index);
-  ShowPictures();
   NotifyControlHit(this);
   return true;
 }
@@ -98,7 +87,7 @@ void RadioButtonSet::GSetButton(FWWindow* window, int32_t id, int32_t index, FWD
   auto* const set = FWFindControl<RadioButtonSet>(window, id, "GSetButton");
   if (!set) return;
   set->SetButton(index);
-  if (context) set->ShowPictures();
+  FWRedraw(*set, context);
 }
 
 int32_t RadioButtonSet::GGetButton(FWWindow* window, int32_t id, FWView* view) {

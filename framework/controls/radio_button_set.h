@@ -35,11 +35,10 @@ class RadioButtonSet : public FWNamedView<RadioButtonSet> {
     FWPoint titleLocation;  // the start of its baseline
   };
   const ImageBuffer* GetPicture(int32_t index) const;
-  void ShowPicture(int32_t index, const ImageBuffer* picture);  // at once
-  void ShowPictures();
 
   std::vector<Button> buttons;
   int32_t selected = 0;
+  int32_t pressed = -1;
   int32_t reserved = 0;  // layouts have it
   int32_t widestTitle = 0;
 };

@@ -19,23 +19,12 @@ void StaticText::SetBounds(const FWRect& rect) {
   FWView::SetBounds(newBounds);
 }
 
-// Letters and their shadows reach a little beyond the bounds.
-void StaticText::InvalidateText() {
-  if (!CanBeSeen()) return;
-  FWRect rect = GetWindowBounds();
-  rect.Expand(2);
-  GetWindow()->InvalRect(&rect);
-}
-
 void StaticText::SetText(std::string_view newText) {
-  if (CanBeSeen()) {
-    FWDrawContext context(this);
-    context.FillRectWithColor(GetBounds(), FWGetInterfaceColor(kFWFace));
-  }
-  InvalidateText();
+  text = {};
+  FWRedraw(*this);
   text = newText;
   SetBounds(GetBounds());
-  InvalidateText();
+  Invalidate();
 }
 
 void StaticText::Draw(FWDrawContext& context) {

@@ -18,7 +18,7 @@ class StaticText : public FWNamedView<StaticText> {
   void Read(GlobalSerialStream& stream) override;
   void Write(GlobalSerialStream& stream) override;
 
-  void SetText(std::string_view newText);  // erases the old one
+  void SetText(std::string_view newText);  // the old one goes at once
   const FWString& GetText() const { return text; }
   void SetDialogFont(bool flag) { hasDialogFont = flag; }  // an international one, where texts need it
 
@@ -27,8 +27,6 @@ class StaticText : public FWNamedView<StaticText> {
   static void GSetLong(FWWindow* window, int32_t id, int32_t number, FWDrawContext* context = nullptr);
 
  private:
-  void InvalidateText();
-
   int32_t style = kLabel;
   FWDynamicString text;
   FWPoint textLocation;  // the start of a label's baseline

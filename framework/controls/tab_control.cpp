@@ -100,9 +100,7 @@ bool TabControl::SwitchTo(FWPoint point) {
   const int32_t before = GetActiveTab();
   SetCurrentBranch(FindTab(point));
   if (GetActiveTab() == before) return false;
-  FWDrawContext context(GetWindow());
-  context.EraseRect(GetWindowBounds());
-  GetWindow()->ViewMngr().DrawTree(context, this);
+  FWRedraw(*this);
   return true;
 }
 

@@ -48,7 +48,7 @@ struct Message {
     quit,
   };
   Kind kind = Kind::none;
-  WindowID window = kFrame;  // for keys, the one with the focus
+  WindowID window = kFrame;  // under the mouse; keys go to the frame, and the program knows to whom of it
   Point inWindow = {};       // counted from its inside
   Point inFrame = {};
   MouseButton button = MouseButton::none;

@@ -86,11 +86,6 @@ void MessageQueue::Address(Message& message) const {
       message.window = windows.At(message.inFrame);
       message.inWindow = message.inFrame - windows.OriginInFrame(message.window);
       break;
-    case Message::Kind::keyDown:
-    case Message::Kind::keyUp:
-    case Message::Kind::composedText:
-      message.window = windows.GetFocus();
-      break;
     default:
       break;
   }

@@ -94,9 +94,7 @@ void WindowTree::Show(WindowID window) {
 
 void WindowTree::Hide(WindowID window) {
   Window* found = Find(window);
-  if (!found) return;
-  if (LiesIn(focus, window)) focus = found->parent;
-  if (!found->isShown) return;
+  if (!found || !found->isShown) return;
   Damage(found->parent, found->Outside());
   found->isShown = false;
 }
@@ -147,11 +145,6 @@ WindowID WindowTree::NextAbove(WindowID window) const {
   return place == peers.end() || place + 1 == peers.end() ? kFrame : *(place + 1);
 }
 
-bool WindowTree::LiesIn(WindowID window, WindowID outer) const {
-  while (window != kFrame && window != outer) window = Get(window).parent;
-  return window == outer;
-}
-
 WindowID WindowTree::InnermostAt(WindowID window, const Point& inWindow) const {
   const auto& children = Get(window).children;
   for (auto child = children.rbegin(); child != children.rend(); ++child) {
@@ -163,12 +156,6 @@ WindowID WindowTree::InnermostAt(WindowID window, const Point& inWindow) const {
 }
 
 WindowID WindowTree::At(const Point& inFrame) const { return InnermostAt(kFrame, inFrame); }
-
-void WindowTree::SetFocus(WindowID window) {
-  if (Exists(window)) focus = window;
-}
-
-WindowID WindowTree::GetFocus() const { return focus; }
 
 // ---- Drawing ----
 
@@ -235,6 +222,7 @@ void WindowTree::ResizeFrame(int32_t width, int32_t height, const FWColor& backg
   picture.SetBounds(PictureBounds({0, 0, width, height}));
   frame.inside = BoundsOf(picture);
   damage = frame.inside;
+  if (onFrameResized) onFrameResized();
 }
 
 void WindowTree::ComposeChildren(const Window& window, const Point& origin, const Rect& clip) {

@@ -40,9 +40,6 @@ class WindowTree {
   WindowID NextAbove(WindowID window) const;
   WindowID At(const Point& inFrame) const;  // the innermost one that shows there
 
-  void SetFocus(WindowID window);  // where keys go
-  WindowID GetFocus() const;
-
   ImageBuffer& Pixels(WindowID window);                       // to draw into
   void Changed(WindowID window, const Rect& inWindow);        // then say where
   void SetBackground(WindowID window, const FWColor& color);  // changes no pixel
@@ -63,6 +60,7 @@ class WindowTree {
   const ImageBuffer& FramePicture() const;
 
   std::function<void(WindowID)> onResized;  // before Place() returns
+  std::function<void()> onFrameResized;     // likewise ResizeFrame()
 
  private:
   struct Window {
@@ -79,7 +77,6 @@ class WindowTree {
 
   Window* Find(WindowID window);  // null when it is gone, and for the frame
   const Window& Get(WindowID window) const;
-  bool LiesIn(WindowID window, WindowID outer) const;
   WindowID InnermostAt(WindowID window, const Point& inWindow) const;
   WindowID FindInvalidIn(WindowID window) const;
   void MoveAmongPeers(WindowID window, size_t place);
@@ -89,7 +86,6 @@ class WindowTree {
   std::map<WindowID, Window> windows;
   Window frame{.look = {.hasBorder = false}, .isShown = true};
   WindowID lastID = kFrame;
-  WindowID focus = kFrame;
   std::optional<Rect> outline;
   ImageBuffer picture;
   Rect damage;  // where the picture is out of date

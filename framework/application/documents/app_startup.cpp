@@ -1,6 +1,7 @@
 #include <filesystem>
 #include <optional>
 
+#include "framework/application/documents/dialogs.h"
 #include "framework/application/documents/open_documents.h"
 #include "framework/application/documents/questions.h"
 #include "framework/application/events/event_dispatcher.h"
@@ -89,6 +90,8 @@ static void OpenFrame() {
   desktop.native->OpenFrame(state.GetAppName());
   const desktop::Rect inside = desktop.native->FrameInside();
   desktop.windows.ResizeFrame(inside.Width(), inside.Height(), FWGetInterfaceColor(kFWFace));
+
+  desktop.windows.onFrameResized = MoveModalDialogsIntoFrame;
 
   // What is dragged inside the program has its own receivers.
   desktop.native->AcceptFiles([](const desktop::Point& inFrame) {

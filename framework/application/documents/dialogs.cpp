@@ -1,5 +1,7 @@
 #include "framework/application/documents/dialogs.h"
 
+#include <algorithm>
+
 #include "framework/application/events/deferred_deletion.h"
 #include "framework/application/events/event_dispatcher.h"
 #include "framework/application/events/event_loop.h"
@@ -36,6 +38,7 @@ void FWModalDialog::Show() {
     modal.front = this;
   }
   FWWindow::Show();
+  KeepWhole();
 }
 
 void FWModalDialog::Hide() {
@@ -44,6 +47,11 @@ void FWModalDialog::Hide() {
     LeaveStack();
   }
   FWWindow::Hide();
+}
+
+void FWModalDialog::SetSize(int32_t width, int32_t height) {
+  FWWindow::SetSize(width, height);
+  if (IsVisible()) KeepWhole();
 }
 
 FWModalDialog::~FWModalDialog() {
@@ -57,19 +65,60 @@ void FWModalDialog::LeaveStack() {
   while (*place && *place != this) place = &(*place)->nextModal;
   if (*place) *place = nextModal;
   nextModal = nullptr;
+  MakeRoomForAll();
+}
+
+void EndModalDialogs() {
+  for (FWModalDialog* dialog = modal.front; dialog; dialog = dialog->nextModal) dialog->End(false);
+}
+
+// ---- Their place in the frame ----
+
+// With the border, which shows too.
+static desktop::Rect OutsideOf(const FWModalDialog& dialog) {
+  return desktop::Get().windows.Inside(dialog.GetHWND()).GrownBy(1);
+}
+
+void FWModalDialog::MakeRoomForAll() {
+  int32_t width = 0, height = 0;
+  for (const FWModalDialog* dialog = modal.front; dialog; dialog = dialog->nextModal) {
+    width = std::max(width, OutsideOf(*dialog).Width());
+    height = std::max(height, OutsideOf(*dialog).Height());
+  }
+  desktop::Get().native->SetLeastInside(width, height);
+}
+
+void FWModalDialog::MoveIntoFrame() {
+  const desktop::Rect outside = OutsideOf(*this), frame = desktop::Get().native->FrameInside();
+  const auto shift = [](int32_t start, int32_t end, int32_t room) {  // with too little room the start shows
+    return std::max(std::min(room - end, 0), -start);
+  };
+  const desktop::Point way{shift(outside.left, outside.right, frame.Width()),
+                           shift(outside.top, outside.bottom, frame.Height())};
+  desktop::Get().windows.Place(GetHWND(), outside.GrownBy(-1).MovedBy(way));
+}
+
+void FWModalDialog::KeepWhole() {
+  MakeRoomForAll();
+  MoveIntoFrame();
+}
+
+void MoveModalDialogsIntoFrame() {
+  for (FWModalDialog* dialog = modal.front; dialog; dialog = dialog->nextModal) dialog->MoveIntoFrame();
 }
 
 // ---- The loop of a modal dialog ----
 
 namespace {
 
-// Gives the events to a dialog, and afterwards to whom they went before.
+// Gives the keyboard and all events to a dialog, and afterwards to whom they went before.
 class ModalRun {
  public:
-  explicit ModalRun(FWModalDialog& dialog)
-      : dialog(dialog),
-        targetBefore(dispatcher.SetModalTarget(&dialog)),
-        focusBefore(dispatcher.SetFocusWindow(&dialog)) {}
+  explicit ModalRun(FWModalDialog& dialog) : dialog(dialog) {
+    dialog.Show();
+    dialog.Select();
+    dispatcher.SetFocusWindow(&dialog);
+  }
   ~ModalRun() {
     FWHideInfoPopup();  // it has put itself before the dialog
     dispatcher.SetFocusWindow(FWWindow::IsLiveWindow(focusBefore) ? focusBefore : nullptr);
@@ -81,8 +130,8 @@ class ModalRun {
  private:
   FWEventDispatcher& dispatcher = FWEventDispatcher::Instance();
   FWModalDialog& dialog;
-  FWEventHandler* const targetBefore;
-  FWWindow* const focusBefore;
+  FWWindow* const focusBefore = dispatcher.GetFocusWindow();
+  FWEventHandler* const targetBefore = dispatcher.SetModalTarget(&dialog);
 };
 
 }  // namespace
@@ -96,30 +145,24 @@ static void TypeIntoFirstView(FWViewMngr& views) {
 
 bool FWModalDialog::DoModal() {
   desktop::NativeSide& native = *desktop::Get().native;
-  isDone = false;
+  isDone = result = false;
   FWHideInfoPopup();
   PrepareModal();
   if (!native.HasPerson()) return ValidateOK(ViewMngr().GetDefaultButton());
   if (GetWin32AppState().HasFrame() && !native.IsFrameShown()) native.ShowFrame(false);
 
-  Show();
-  Select();
+  const ModalRun run(*this);
   TypeIntoFirstView(ViewMngr());
-  {
-    const ModalRun run(*this);
-    while (!isDone) {
-      FWEvent event;
-      Win32WaitEvent(event);
-      if (event.window == this || event.type == FWEvent::kUpdate) {
-        FWEventDispatcher::Instance().Dispatch(event);
-      } else if (event.type == FWEvent::kMouseDown || event.type == FWEvent::kWindowPart) {
-        FWBeep();
-      }
+  while (!isDone) {
+    FWEvent event;
+    Win32WaitMessage(event);
+    if (event.window == this || event.type == FWEvent::kUpdate) {
+      FWEventDispatcher::Instance().Dispatch(event);
+    } else if (event.type == FWEvent::kMouseDown || event.type == FWEvent::kWindowPart) {
+      FWBeep();
     }
   }
-  const bool answer = result;
-  isDone = result = false;
-  return answer;
+  return result;
 }
 
 void FWModalDialog::GetAlertPosition(FWRect* out, int32_t width, int32_t height) {
@@ -140,11 +183,7 @@ static bool IsCancelKey(const FWEvent& event) {
 bool FWModalDialog::ControlHit(FWView* view) {
   const auto* const button = dynamic_cast<FWDialogButton*>(view);
   if (!button || !view->IsUsable()) return false;
-  if (button->Accepts()) {
-    isDone = result = ValidateOK(view);
-  } else {
-    isDone = true;
-  }
+  if (!button->Accepts() || ValidateOK(view)) End(button->Accepts());
   return true;
 }
 
@@ -152,14 +191,14 @@ bool FWModalDialog::DoKeyDown(FWEvent& event) {
   if (event.GetCharacter() == key_characters::kReturn) {
     FWView* const button = ViewMngr().GetDefaultButton();
     if (!button || !button->IsUsable()) return false;
-    isDone = result = ValidateOK(button);
+    if (ValidateOK(button)) End(true);
     button->Flash();
     return true;
   }
   if (!IsCancelKey(event)) return false;
   FWView* const button = ViewMngr().GetCancelButton();
   if (button && button->IsUsable()) {
-    isDone = true;
+    End(false);
     button->Flash();
   }
   return true;

@@ -14,6 +14,7 @@ class FWModalDialog : public FWWindow {
 
   void Show() override;
   void Hide() override;
+  void SetSize(int32_t width, int32_t height) override;
   bool DoKeyDown(FWEvent& event) override;
   bool ControlHit(FWView* view) override;
 
@@ -26,7 +27,14 @@ class FWModalDialog : public FWWindow {
   static void GetAlertPosition(FWRect* out, int32_t width, int32_t height);
 
  private:
+  friend void EndModalDialogs();
+  friend void MoveModalDialogsIntoFrame();
   void LeaveStack();
+
+  // One that is shown is whole: it moves into the frame, which grows where that is not enough.
+  void KeepWhole();
+  void MoveIntoFrame();
+  static void MakeRoomForAll();
 
   bool isDone = false;
   bool result = false;
@@ -35,6 +43,8 @@ class FWModalDialog : public FWWindow {
 
 int32_t GetModalCount();               // that are shown
 FWModalDialog* GetFrontModalDialog();  // shown last
+void EndModalDialogs();                // as if all that are shown were cancelled
+void MoveModalDialogsIntoFrame();      // which has another size
 
 // Stays open beside other windows. OK and Cancel delete it.
 class FWModelessDialog : public FWWindow {

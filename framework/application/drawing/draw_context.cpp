@@ -27,10 +27,7 @@ FWDrawContext::FWDrawContext(FWWindow* window) : FWDrawContext() {
 }
 
 FWDrawContext::FWDrawContext(FWView* view) : FWDrawContext(view->GetWindow()) {
-  this->view = view;
-  if (!window || window->IsFrameDrawing()) return;
-  viewOffset = view->GetParentOffset();
-  window->MoveOrigin(viewOffset.h, viewOffset.v);
+  SetOrigin(view->GetParentOffset());
 }
 
 FWDrawContext::FWDrawContext(ImageBuffer* image) : FWDrawContext() {
@@ -40,10 +37,6 @@ FWDrawContext::FWDrawContext(ImageBuffer* image) : FWDrawContext() {
   }
   BindToImage(*image);
   SetDefaults();
-}
-
-FWDrawContext::~FWDrawContext() {
-  if (view && FWWindow::IsLiveWindow(window)) window->MoveOrigin(-viewOffset.h, -viewOffset.v);
 }
 
 void FWDrawContext::BindToImage(ImageBuffer& newImage) {
@@ -66,12 +59,27 @@ std::unique_ptr<FWDrawContext> FWDrawContext::BeginUpdate(FWWindow* window) {
   desktop::WindowTree& windows = desktop::Get().windows;
   const desktop::WindowID id = context->holder->window;
   context->holder->updated = id == desktop::kFrame ? desktop::Rect() : windows.TakeInvalid(id);
-
-  const DrawTarget target(*context);
-  FillRect(target.canvas, target.canvas.clip, windows.Background(id));
-  target.Changed(target.canvas.clip);
+  context->EraseUpdated();
   window->DrawFrame(*context);
   return context;
+}
+
+std::unique_ptr<FWDrawContext> FWDrawContext::BeginRedraw(FWWindow* window, const FWRect& area) {
+  auto context = std::make_unique<FWDrawContext>(window);
+  context->isRedraw = true;
+  context->holder->updated = DrawTarget(*context).Pixels(area);
+  context->EraseUpdated();
+  return context;
+}
+
+void FWDrawContext::EraseUpdated() {
+  const DrawTarget target(*this);
+  FillRect(target.canvas, target.canvas.clip, desktop::Get().windows.Background(holder->window));
+  target.Changed(target.canvas.clip);
+}
+
+bool FWDrawContext::NeedsDrawing(const FWRect& rect) const {
+  return !isRedraw || !DrawTarget(*this).Pixels(rect).CutTo(holder->updated).IsEmpty();
 }
 
 void FWDrawContext::EndUpdate(FWWindow* /*window*/, std::unique_ptr<FWDrawContext> /*context*/) {}
@@ -88,6 +96,8 @@ void FWDrawContext::SetDefaults() {
   MoveTo(0, 0);
   SetFont(FWTextStyle());
 }
+
+FWPoint FWDrawContext::SetOrigin(const FWPoint& point) { return std::exchange(origin, point); }
 
 FWRect FWDrawContext::GetClip() const { return holder->hasClip ? holder->clip : kAll; }
 

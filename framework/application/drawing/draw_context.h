@@ -21,9 +21,8 @@ class FWDrawContext : public FWImageContext {
 
   FWDrawContext();  // draws nowhere
   explicit FWDrawContext(FWWindow* window);
-  explicit FWDrawContext(FWView* view);  // in the coordinates of the view
+  explicit FWDrawContext(FWView* view);  // in the coordinates of the view's parent
   explicit FWDrawContext(ImageBuffer* image);
-  ~FWDrawContext() override;
   FWDrawContext(const FWDrawContext&) = delete;
 
   void BindToImage(ImageBuffer& newImage);
@@ -34,7 +33,15 @@ class FWDrawContext : public FWImageContext {
   static std::unique_ptr<FWDrawContext> BeginUpdate(FWWindow* window);
   static void EndUpdate(FWWindow* window, std::unique_ptr<FWDrawContext> context);
 
+  // The same for a part of the content that is to be drawn again at once. Only what reaches there needs to
+  // draw.
+  static std::unique_ptr<FWDrawContext> BeginRedraw(FWWindow* window, const FWRect& area);
+  bool NeedsDrawing(const FWRect& rect) const;  // in the content of the window
+
   void SetDefaults();
+  FWPoint SetOrigin(
+      const FWPoint& point);  // of the window's content, from which all counts; answers the one before
+  FWPoint GetOrigin() const { return origin; }
   FWRect GetClip() const;
   FWRect SetClip(const FWRect* clip);  // all, for null; answers the one before
   void SetPenMode(int32_t mode);       // an unknown one changes nothing
@@ -106,12 +113,13 @@ class FWDrawContext : public FWImageContext {
 
  private:
   friend struct DrawTarget;
+  void EraseUpdated();
   void Fill(const FWRect& rect, const FWColor& color);
   void Scroll(const desktop::Rect& area, const desktop::Point& way);
 
   FWWindow* window = nullptr;
-  FWView* view = nullptr;
-  FWPoint viewOffset;  // as the window's origin was moved
+  FWPoint origin;
+  bool isRedraw = false;
   ImageBuffer* image = nullptr;
   std::unique_ptr<CWin32DCStuff> holder;
 };

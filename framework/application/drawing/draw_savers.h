@@ -18,6 +18,7 @@ class FWSettingSaver {
 };
 using FWForeColorSaver = FWSettingSaver<&FWDrawContext::GetForeColor, &FWDrawContext::SetForeColor>;
 using FWPenModeSaver = FWSettingSaver<&FWDrawContext::GetPenMode, &FWDrawContext::SetPenMode>;
+using FWOriginSaver = FWSettingSaver<&FWDrawContext::GetOrigin, &FWDrawContext::SetOrigin>;
 using FWTextStyleSaver = FWSettingSaver<&FWDrawContext::GetFont, &FWDrawContext::SetFont>;
 
 class FWColorSaver {

@@ -32,7 +32,9 @@ DrawTarget::DrawTarget(const FWDrawContext& context)
     frameworkWindow = FWWindow::FWWindowFromHWND(windows.Parent(window));
     origin = windows.Inside(window).TopLeft();
   }
-  if (frameworkWindow) offset = {frameworkWindow->GetFrameOffsetH(), frameworkWindow->GetFrameOffsetV()};
+  if (!frameworkWindow) return;
+  offset = {frameworkWindow->GetFrameOffsetH() + context.origin.h,
+            frameworkWindow->GetFrameOffsetV() + context.origin.v};
 }
 
 desktop::Rect DrawTarget::Pixels(const FWRect& rect) const {

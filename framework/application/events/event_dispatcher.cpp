@@ -24,6 +24,7 @@ void FWEventDispatcher::DeleteInstance() { dispatcher.reset(); }
 
 void FWEventDispatcher::Quit() {
   FWEventManager::Instance().SetQuit();
+  EndModalDialogs();
   desktop::Get().messages.PostQuit();
 }
 
@@ -97,7 +98,13 @@ void FWEventDispatcher::MakeWindowDocumentCurrent(const FWEvent& event) {
 }
 
 void FWEventDispatcher::MakeFocusIfPossible(FWWindow* window) {
-  if (window && window->CanBecomeFocus()) SetFocusWindow(window);
+  const bool isBesideModal = GetModalCount() > 0 && window != GetFrontModalDialog();
+  if (window && !isBesideModal && window->CanBecomeFocus()) SetFocusWindow(window);
+}
+
+FWWindow* FWEventDispatcher::GetKeyWindow() {
+  if (!focusWindow) MakeFocusIfPossible(::GetFrontWindow());
+  return focusWindow ? focusWindow : ::GetFrontWindow();
 }
 
 // ---- Mouse and keys ----

@@ -32,8 +32,11 @@ class FWEventDispatcher {
   // The focus window, if it is still shown. Forgets what the mouse is over.
   virtual FWWindow* GetFrontWindow();
 
+  // The focus window is active, and the one that is typed into.
   FWWindow* GetFocusWindow() const { return focusWindow; }
   FWWindow* SetFocusWindow(FWWindow* window);  // answers the one before
+  FWWindow* GetKeyWindow();                    // without a focus window, the one in front becomes it
+  void MakeFocusIfPossible(FWWindow* window);  // not beside a modal dialog
 
   // Gets every mouse and key event first. Who sets it puts the one before back, which may be gone by then.
   FWEventHandler* SetModalTarget(FWEventHandler* handler);
@@ -54,7 +57,6 @@ class FWEventDispatcher {
   // The handler's operation for the event, along the chain.
   void WalkHandlers(FWEvent& event, bool (FWEventHandler::*operation)(FWEvent&));
   void RestartHelp();
-  void MakeFocusIfPossible(FWWindow* window);
   void UpdateHelp(bool hasMoved);
   void FollowMouse();
 

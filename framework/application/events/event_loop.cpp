@@ -59,6 +59,11 @@ void Win32WaitEvent(FWEvent& event) {
   while (TakeMessage(event, true, goOn) && goOn && event.type == FWEvent::kNone) continue;
 }
 
+void Win32WaitMessage(FWEvent& event) {
+  bool goOn = true;
+  TakeMessage(event, true, goOn);
+}
+
 void Win32PollEvent(FWEvent& event) {
   bool goOn = true;
   TakeMessage(event, false, goOn);

@@ -26,8 +26,9 @@ void DeleteEventManager();
 
 // Both hand waiting documents to the application, and fire timers. An event that came of no message has type
 // 0; then the others of its fields are as before.
-void Win32WaitEvent(FWEvent& event);  // returns without an event when woken, or told to quit
-void Win32PollEvent(FWEvent& event);  // one message at most
+void Win32WaitEvent(FWEvent& event);    // returns without an event when woken, or told to quit
+void Win32WaitMessage(FWEvent& event);  // returns after any message, for loops that one may end
+void Win32PollEvent(FWEvent& event);    // one message at most
 
 // Makes the event of a message. Clears `goOn` for those that end a wait.
 void Win32TranslateEvent(const desktop::Message& message, FWEvent& event, bool& goOn);

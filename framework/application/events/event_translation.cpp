@@ -91,7 +91,6 @@ static void TranslateMouseDown(const Message& message, FWEvent& event) {
     event.modifiers |= FWEvent::kControl;
   }
   const bool isBesideModal = GetModalCount() > 0 && &window != GetFrontModalDialog();
-  if (!isBesideModal) desktop::Get().windows.SetFocus(target.id);
   if (window.SelectsOnClick() && GetModalCount() == 0) window.Select();
 
   if (IsInTitle(window, event.localPoint)) {
@@ -209,16 +208,11 @@ static void PutTypedCharacter(const Message& message, FWEvent& event) {
   PutCharacter(event, {&character, 1});
 }
 
-static FWWindow* FindKeyWindow(const Message& message) {
-  FWWindow* const window = FindTarget(message.window, {}).window;
-  return window ? window : GetFrontWindow();
-}
-
 static int32_t FirstByte(const FWEvent& event) { return uint8_t(event.text[0]); }
 
 static void TranslateKey(const Message& message, FWEvent& event) {
   FWHideInfoPopup();
-  event.window = FindKeyWindow(message);
+  event.window = FWEventDispatcher::Instance().GetKeyWindow();
   if (IsModifierVirtualKey(message.key) && message.key != desktop::keys::kSpace) return;
 
   const bool isUp = message.kind == Message::Kind::keyUp;
@@ -240,7 +234,7 @@ static void TranslateKey(const Message& message, FWEvent& event) {
 static void TranslateComposedText(const Message& message, FWEvent& event) {
   if (message.text.empty()) return;
   const std::string_view character = GetFirstCharacter(message.text);
-  event.window = FindKeyWindow(message);
+  event.window = FWEventDispatcher::Instance().GetKeyWindow();
   event.type = FWEvent::kKeyDown;
   PutCharacter(event, character);
   event.message = FirstByte(event) << 8 | FirstByte(event);

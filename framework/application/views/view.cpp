@@ -171,39 +171,29 @@ FWRect FWView::GetMovedBounds(const FWPoint& offset) const {
   return rect;
 }
 
-// While the window draws its frame, everything counts from its outer corner.
-void FWView::FocusOrigin() {
-  if (!window || window->IsFrameDrawing()) return;
-  const FWPoint offset = GetParentOffset();
-  window->MoveOrigin(offset.h, offset.v);
-}
-
-void FWView::UnfocusOrigin() {
-  if (!window || window->IsFrameDrawing()) return;
-  const FWPoint offset = GetParentOffset();
-  window->MoveOrigin(-offset.h, -offset.v);
-}
-
 // ---- Drawing ----
 
-namespace {
-struct OriginFocus {
-  FWView& view;
-  explicit OriginFocus(FWView& view) : view(view) { view.FocusOrigin(); }
-  ~OriginFocus() { view.UnfocusOrigin(); }
-  OriginFocus(const OriginFocus&) = delete;
-};
-}  // namespace
+FWRect FWView::GetDrawnRect() const {
+  constexpr int32_t kReach = 2;  // of letters and their shadows
+  FWRect rect = GetBounds();
+  rect.Expand(kReach);
+  return rect;
+}
 
 void FWView::DrawClipped(FWDrawContext& context) {
+  const FWClipSaver clip(context, nullptr);
+  const FWOriginSaver origin(context);
   const FWRect visibleRect = GetVisibleRect();
-  const FWClipSaver clip(context, &visibleRect);
-  const OriginFocus origin(*this);
+  context.SetOrigin({});
+  context.SetClip(&visibleRect);
+  context.SetOrigin(GetParentOffset());
   Draw(context);
 }
 
 void FWView::Invalidate() {
-  if (window) window->InvalRect(&GetBounds());
+  FWRect rect = GetDrawnRect();
+  LocalToGlobalRect(&rect);
+  if (window) window->InvalRect(&rect);
 }
 
 FWTextStyle FWView::GetWindowFont() const { return window ? window->GetFont() : FWTextStyle(); }

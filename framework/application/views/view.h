@@ -122,15 +122,14 @@ class FWView : public FWEventHandler,
   FWRect GetWindowBounds() const;
   FWRect GetVisibleRect() const;
   FWRect GetMovedBounds(const FWPoint& offset) const;  // for a duplicate
-  void FocusOrigin();                                  // the window draws in the parent's coordinates,
-  void UnfocusOrigin();                                // and no longer
 
   // ---- Drawing ----
 
-  virtual void Draw(FWDrawContext& /*context*/) {}  // in the parent's coordinates
+  virtual void Draw(FWDrawContext& /*context*/) {}  // in the parent's coordinates, on what lies behind it
+  virtual FWRect GetDrawnRect() const;              // where it does, which reaches beyond the bounds
   void DrawClipped(FWDrawContext& context);         // inside what can be seen of it
-  void Invalidate();
-  FWTextStyle GetWindowFont() const;  // the usual one without a window
+  void Invalidate();                                // draws it again with the next update
+  FWTextStyle GetWindowFont() const;                // the usual one without a window
 
   // ---- The tree, as an outline shows it too ----
 

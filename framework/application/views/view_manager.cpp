@@ -129,7 +129,7 @@ void FWViewMngr::SetViewDisabled(int32_t id, bool flag, FWView* view) {
   if (!view) view = FindViewByID(id);
   if (!view || view->IsDisabled() == flag) return;
   view->SetDisabled(flag);
-  window->InvalRect(&view->GetBounds());
+  view->Invalidate();
 }
 
 void FWViewMngr::ShowViews() {
@@ -270,7 +270,9 @@ void FWViewMngr::DrawViews(FWDrawContext& context, FWView* tree, bool isDimmed) 
       continue;
     }
     if (isDimmed) view->SetDisabled(true);
-    view->DrawClipped(context);
+    FWRect drawn = view->GetDrawnRect();
+    view->LocalToGlobalRect(&drawn);
+    if (context.NeedsDrawing(drawn)) view->DrawClipped(context);
     if (isDimmed) view->SetDisabled(isDisabled);
     if (view->marked) DrawMarks(context, *view, kFWBlack);
   }

@@ -174,11 +174,6 @@ void FWWindow::SetHasCloseBox(bool flag) {
   SetPartEnabled(kCloseBox, flag);
 }
 
-void FWWindow::MoveOrigin(int32_t dh, int32_t dv) {
-  SetFrameOffsetV(frameOffsetV + dv);
-  SetFrameOffsetH(frameOffsetH + dh);
-}
-
 void FWWindow::SetGrowable(bool flag, const FWRect* limits, uint32_t edges) {
   growable = flag;
   SetSizeLimits(limits);

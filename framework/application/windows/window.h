@@ -108,7 +108,6 @@ class FWWindow : public Dependable, public FWEventHandler, public FWIdleProcess 
   virtual void SetKind(int32_t newKind) { kind = newKind; }
   virtual void SetFrameOffsetV(int32_t v) { frameOffsetV = v; }  // where the content begins
   virtual void SetFrameOffsetH(int32_t h) { frameOffsetH = h; }
-  void MoveOrigin(int32_t dh, int32_t dv);  // to where a view counts from, and back
   virtual void SetTitleColors(const FWColor& color, const FWColor& activeColor);
   virtual void SetTitleColor(const FWColor& color);  // darker while it is active
   virtual void SetTitleTextColor(const FWColor& color) { titleTextColor = color; }

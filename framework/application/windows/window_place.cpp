@@ -145,22 +145,25 @@ void FWWindow::Show() {
   BringWindowToFront(GetHWND());
   InvalRect(nullptr);
   FWEventDispatcher& dispatcher = FWEventDispatcher::Instance();
-  if (!dispatcher.GetFocusWindow() && CanBecomeFocus()) dispatcher.SetFocusWindow(this);
+  if (!dispatcher.GetFocusWindow()) dispatcher.MakeFocusIfPossible(this);
   viewManager.ShowViews();
 }
 
 void FWWindow::Hide() {
   if (!shown) return;
   viewManager.HideViews();
+  FWEventDispatcher& dispatcher = FWEventDispatcher::Instance();
+  const bool hadFocus = dispatcher.GetFocusWindow() == this;
   active = shown = false;
-  FWEventDispatcher::Instance().GetFrontWindow();
+  dispatcher.GetFrontWindow();
   Windows().Hide(GetHWND());
+  if (hadFocus) dispatcher.GetKeyWindow();
 }
 
 void FWWindow::Select() {
   BringWindowToFront(GetHWND());
   Show();
-  Windows().SetFocus(GetHWND());
+  FWEventDispatcher::Instance().MakeFocusIfPossible(this);
 }
 
 FWWindow* FWWindow::GetNextWindowBelow() const {

@@ -8,6 +8,7 @@
 #include "framework/application/documents/dialogs.h"
 #include "framework/application/events/event_loop.h"
 #include "framework/application/windows/window.h"
+#include "framework/controls/control_access.h"
 #include "framework/desktop/desktop.h"
 #include "framework/desktop/scripted_side.h"
 #include "tests/sample_application/sample_application.h"
@@ -34,8 +35,9 @@ class RandomPerson {
     desktop::Begin(std::move(newSide));
   }
 
-  void UseSampleApplication() {
-    side->ChooseMenu("File/Show Controls...");
+  // The controls can lie in a view that others count from another point in.
+  void UseSampleApplication(const FWPoint& origin = {}) {
+    side->ChooseMenu("File/Show Controls...").Then([origin] { MoveOrigin(*GetFrontWindow(), origin); });
     Next();
     sample::Run();
   }
@@ -49,8 +51,22 @@ class RandomPerson {
   }
 
   int32_t checkCount = 0;  // of pictures
+  std::vector<uint32_t> lastPicture;
 
  private:
+  static void MoveOrigin(FWWindow& window, const FWPoint& origin) {
+    FWView& root = *window.ViewMngr().GetViewTree();
+    root.SetLocation(origin);
+    std::vector<std::pair<FWView*, FWRect>> places;  // some controls place others
+    PreorderTraversal<FWView> views(&root, false);
+    for (FWView* view = views.First(); view; view = views.Next()) {
+      if (view != &root)
+        places.emplace_back(view, view->GetMovedBounds({int16_t(-origin.v), int16_t(-origin.h)}));
+    }
+    for (const auto& [view, bounds] : places) view->SetBounds(bounds);
+    window.InvalRect(nullptr);
+  }
+
   static int32_t Scaled(int32_t units) { return int32_t(float(units) * FWGetDisplayScale()); }
   int32_t Upto(int32_t most) { return std::uniform_int_distribution(0, most)(random); }
   Point AnyPlace() { return {Upto(Scaled(width + 20)) - 10, Upto(Scaled(height + 20)) - 10}; }
@@ -125,12 +141,20 @@ class RandomPerson {
     return !front || front->GetKind() != FWWindow::kPopup;
   }
 
+  static void RedrawViews(FWWindow& window) {
+    PreorderTraversal<FWView> views(window.ViewMngr().GetViewTree(), false);
+    for (FWView* view = views.First(); view; view = views.Next()) FWRedraw(*view);
+  }
+
   void CheckPicture() {
     side->Release(MouseButton::left).Release(MouseButton::right).Then([this] {
       if (!IsCalm()) return;
       const std::vector<uint32_t> before = test_support::CopyFrame();
-      for (FWWindow* window = GetFrontWindow(); window; window = window->GetNextWindowBelow())
+      for (FWWindow* window = GetFrontWindow(); window; window = window->GetNextWindowBelow()) {
+        RedrawViews(*window);
+        EXPECT_TRUE(before == test_support::CopyFrame()) << stepsLeft << " steps before the end";
         window->InvalRect(nullptr);
+      }
       ++checkCount;
       side->Then([this, before] {  // only when there is nothing left to draw
         EXPECT_TRUE(before == test_support::CopyFrame()) << stepsLeft << " steps before the end";
@@ -145,7 +169,10 @@ class RandomPerson {
     side->Then([this] {
       if (!IsCalm() || GetModalCount() > 0) return ComeToRest();
       CheckPicture();
-      side->Then([this] { side->ClickCloseBox(); });
+      side->Then([this] {
+        lastPicture = test_support::CopyFrame();
+        side->ClickCloseBox();
+      });
     });
   }
 
@@ -163,9 +190,13 @@ TEST(RandomPersonTest, DoesNoHarm) {
       // The application keeps its preferences there.
       const test_support::TemporaryFolder folder;
       std::filesystem::current_path(folder.Path());
-      RandomPerson person(8, 600, 500, 340);
-      person.UseSampleApplication();
-      EXPECT_GT(person.checkCount, 3);
+      const auto use = [](const FWPoint& origin) {
+        RandomPerson person(8, 600, 500, 340);
+        person.UseSampleApplication(origin);
+        EXPECT_GT(person.checkCount, 3);
+        return person.lastPicture;
+      };
+      EXPECT_TRUE(use({0, 0}) == use({60, 100})) << "it matters where views count from";
     });
   }
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/application/events/event_loop.h"
+#include "framework/controls/edit_text.h"
 #include "framework/desktop/desktop.h"
 #include "framework/desktop/scripted_side.h"
 #include "tests/sample_application/sample_application.h"
@@ -81,6 +82,30 @@ TEST_F(SampleApplicationTest, SharesWhatIsCopiedWithOtherPrograms) {
     side->clipboardPicture = std::make_unique<ImageBuffer>(FWRect(0, 0, 2, 2));
   });
   side->UseOtherProgram([&] { EXPECT_EQ(side->clipboardText, std::nullopt); });  // has its picture still
+  Run();
+}
+
+TEST_F(SampleApplicationTest, TypesIntoTheActiveWindow) {
+  const auto typed = [](const FWWindow* window) {
+    FWStr<63> text;
+    static_cast<EditText*>(window->ViewMngr().GetKeyView())->GetText(&text);
+    return std::string(text.View());
+  };
+  FWWindow *main = nullptr, *controls = nullptr;
+  side->Click(kNameField).Type("Ada").Then([&] { main = GetFrontWindow(); });
+  side->ChooseMenu("File/Show Controls...").Type("Eve").Then([&] {
+    controls = GetFrontWindow();
+    EXPECT_TRUE(controls->IsActive() && !main->IsActive());
+    EXPECT_EQ(typed(controls), "Eve");
+  });
+  side->KeyDown(keys::kControl).Stroke(keys::kTab).KeyUp(keys::kControl).Then([&] {
+    EXPECT_TRUE(main->IsActive() && !controls->IsActive());
+  });
+  side->Type("Bob").Then([&] { EXPECT_EQ(typed(main), "Bob"); });
+  side->Then([&] { main->Hide(); }).Type("!").Then([&] {
+    EXPECT_TRUE(controls->IsActive());
+    EXPECT_EQ(typed(controls), "!");
+  });
   Run();
 }
 

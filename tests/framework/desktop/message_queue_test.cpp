@@ -92,7 +92,6 @@ TEST_F(MessageQueueTest, InputGoesToTheWindowItConcernsWhenItIsTaken) {
   const WindowID inner = windows.Add(upper, {5, 5, 20, 20}, {.hasBorder = false});
   windows.Show(inner);
   windows.Validate(inner);
-  windows.SetFocus(lower);
 
   side.Click({60, 60}).Stroke('A', "a").Move({70, 70}).Move({49, 49}).Move({300, 200});
   Message message = Wait();
@@ -102,9 +101,9 @@ TEST_F(MessageQueueTest, InputGoesToTheWindowItConcernsWhenItIsTaken) {
   message = Wait();
   EXPECT_EQ(message.window, lower);
   EXPECT_EQ(message.inWindow, (Point{50, 50}));
-  EXPECT_EQ(Wait().window, lower);
+  EXPECT_EQ(Wait().window, kFrame) << "the program knows who is typed into";
   windows.Remove(lower);
-  EXPECT_EQ(Wait().window, kFrame);  // there the key is released
+  EXPECT_EQ(Wait().window, kFrame);
   EXPECT_EQ(Wait().window, upper);
   message = Wait();
   EXPECT_EQ(message.window, upper) << "the border belongs to the window";

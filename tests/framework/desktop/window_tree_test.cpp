@@ -140,19 +140,6 @@ TEST(WindowTree, WindowsOfImpossibleSizesHaveNoPicture) {
   }
 }
 
-TEST(WindowTree, TheFocusLeavesWhatGoes) {
-  WindowTree tree;
-  const WindowID outer = tree.Add(kFrame, {0, 0, 9, 9}, {}), inner = tree.Add(outer, {0, 0, 5, 5}, {});
-  tree.SetFocus(inner);
-  tree.Hide(inner);
-  EXPECT_EQ(tree.GetFocus(), outer);
-  tree.SetFocus(inner);
-  tree.Remove(outer);
-  EXPECT_EQ(tree.GetFocus(), kFrame);
-  tree.SetFocus(inner);
-  EXPECT_EQ(tree.GetFocus(), kFrame) << "nothing gives the focus to a window that is gone";
-}
-
 TEST(WindowTree, AnOutlineLeavesNoTrace) {
   WindowTree tree;
   tree.ResizeFrame(kWidth, kHeight, kGrey);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "framework/application/events/timers.h"
 #include "framework/application/windows/info_popup.h"
 #include "tests/support/scripted_application.h"
 
@@ -42,6 +43,12 @@ struct Question : FWModalDialog {
 
   const FWRect place;
   std::function<bool()> validate;
+};
+
+struct Alarm : FWIdleTimer {
+  explicit Alarm(std::function<void()> ring) : ring(std::move(ring)) { StartOneShot(100); }
+  void Fire() override { ring(); }
+  const std::function<void()> ring;
 };
 
 struct DialogsTest : testing::Test {
@@ -105,7 +112,6 @@ TEST_F(DialogsTest, ADialogThatEndsTakesItsHelpAlong) {
     side.Then([&] {
       FWShowInfoPopup("Help");
       inner.End(true);
-      WakeEventLoop();
     });
     EXPECT_TRUE(inner.DoModal());
     EXPECT_FALSE(FWIsInfoPopupShown());
@@ -154,4 +160,42 @@ TEST_F(DialogsTest, KeepsTheProgramOpenAlsoWithHelpOverADialog) {
   side.Then([] { EXPECT_TRUE(FWShowInfoPopup("Help")); }).ClickCloseBox();
   side.Then([&] { EXPECT_EQ(side.beeps, 1); }).Stroke(keys::kEscape);
   dialog.DoModal();
+}
+
+TEST_F(DialogsTest, EndsFromATimerWithoutAnyInput) {
+  Question dialog(FWRect(100, 100, 220, 180));
+  const Alarm alarm([&] { dialog.End(true); });
+  side.PassTime(1000);
+  EXPECT_TRUE(dialog.DoModal());
+  EXPECT_FALSE(side.IsDone()) << "no more time went by than it took";
+}
+
+TEST_F(DialogsTest, GoesWithTheProgramUnlessItBeginsLater) {
+  Question outer(FWRect(100, 100, 220, 180)), inner(FWRect(300, 100, 420, 180));
+  const Alarm alarm([] { FWEventDispatcher::Instance().Quit(); });
+  outer.validate = [&] { return inner.DoModal(); };
+  side.Stroke(keys::kReturn, "\r").PassTime(1000);
+  EXPECT_FALSE(outer.DoModal());
+
+  Question late(FWRect(100, 100, 220, 180));
+  side.Stroke(keys::kReturn, "\r");
+  EXPECT_TRUE(late.DoModal());
+}
+
+TEST_F(DialogsTest, IsWholeInWhateverFrame) {
+  side.ResizeFrame(200, 100);
+  application.Run();
+  Question dialog(FWRect(300, 50, 600, 250));
+  const auto isWhole = [&] {
+    const desktop::Rect outside = desktop::Get().windows.Inside(dialog.GetHWND()).GrownBy(1);
+    const desktop::Rect frame = side.FrameInside();
+    return outside.CutTo({0, 0, frame.Width(), frame.Height()}) == outside;
+  };
+  side.Then([&] { EXPECT_TRUE(isWhole()); }).ResizeFrame(800, 600);
+  side.Then([&] { dialog.MoveTo(450, 350); }).ResizeFrame(100, 500).Then([&] { EXPECT_TRUE(isWhole()); });
+  side.Then([&] { dialog.SetSize(500, 700); }).Then([&] { EXPECT_TRUE(isWhole()); }).Stroke(keys::kEscape);
+  dialog.DoModal();
+  side.ResizeFrame(100, 100);
+  application.Run();
+  EXPECT_EQ(side.FrameInside().Width(), 100);
 }

@@ -99,14 +99,9 @@ TEST_F(DrawContextTest, CountsFromTheParentOfAView) {
   parent->SetLocation(At(7, 4));
   parent->AddLastChild(view);
   view->SetWindow(window);
-  {
-    FWDrawContext context(view);
-    EXPECT_EQ(window->GetFrameOffsetH(), 10);
-    EXPECT_EQ(window->GetFrameOffsetV(), 29);
-    parent->SetLocation(At(70, 40));  // as scrolling does
-  }
-  EXPECT_EQ(window->GetFrameOffsetH(), 3);
-  EXPECT_EQ(window->GetFrameOffsetV(), 25);
+  FWDrawContext context(view);
+  context.DrawPixel(1, 2);
+  EXPECT_EQ(PixelAt(PixelsOf(*window), 3 + 7 + 1, 25 + 4 + 2), 0xFF000000);
   parent->DeleteChildren();
   delete parent;
 }
