@@ -46,6 +46,16 @@ char32_t TakeCharacter(std::string_view& text) {
   return code;
 }
 
+void AppendCharacter(std::string& text, char32_t character) {
+  if (character < 0x80) {
+    text += char(character);
+    return;
+  }
+  const int further = character < 0x800 ? 1 : character < 0x10000 ? 2 : 3;  // bytes, of 6 bits each
+  text += char(0xFF00 >> (further + 1) | character >> 6 * further);
+  for (int left = further - 1; left >= 0; --left) text += char(0x80 | (character >> 6 * left & 0x3F));
+}
+
 bool IsUtf8(std::string_view text) {
   while (!text.empty()) {
     const size_t size = FirstCharacter(text).size;
@@ -57,15 +67,6 @@ bool IsUtf8(std::string_view text) {
 
 std::string Utf8FromWindows1252(std::string_view text) {
   std::string converted;
-  for (const char character : text) {
-    const char32_t code = FromWindows1252(uint8_t(character));
-    if (code < 0x80) {
-      converted += character;
-    } else if (code < 0x800) {
-      converted += {char(0xC0 | code >> 6), char(0x80 | (code & 0x3F))};
-    } else {
-      converted += {char(0xE0 | code >> 12), char(0x80 | (code >> 6 & 0x3F)), char(0x80 | (code & 0x3F))};
-    }
-  }
+  for (const char byte : text) AppendCharacter(converted, FromWindows1252(uint8_t(byte)));
   return converted;
 }

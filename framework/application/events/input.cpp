@@ -55,6 +55,15 @@ bool IsModifierVirtualKey(int32_t virtualKey) {
          virtualKey == keys::kCapsLock || virtualKey == keys::kSpace;
 }
 
+static bool IsWithin(int32_t key, int32_t first, int32_t last) { return key >= first && key <= last; }
+
+bool IsOemVirtualKey(int32_t virtualKey) {
+  return virtualKey == 42 || IsWithin(virtualKey, keys::kSemicolon, keys::kBackquote) ||
+         IsWithin(virtualKey, keys::kLeftBracket, 228) || virtualKey == 230 || IsWithin(virtualKey, 233, 245);
+}
+bool IsDigitVirtualKey(int32_t virtualKey) { return IsWithin(virtualKey, '0', '9'); }
+bool IsFunctionVirtualKey(int32_t virtualKey) { return IsWithin(virtualKey, keys::kF1, keys::kF1 + 11); }
+
 // ---- Mouse ----
 
 bool FWButtonDown() {

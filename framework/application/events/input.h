@@ -46,4 +46,8 @@ void FWShowCursor();  // as often as it was hidden
 void FWBeep();
 FWColor FWGetTextColor();
 
+// What a key is for, by its number alone.
 bool IsModifierVirtualKey(int32_t virtualKey);
+bool IsOemVirtualKey(int32_t virtualKey);  // punctuation, and what else is not the same on all keyboards
+bool IsDigitVirtualKey(int32_t virtualKey);
+bool IsFunctionVirtualKey(int32_t virtualKey);  // F1 to F12

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
+#include <locale>
 #include <string>
 
+#include "common/text_encoding.h"
 #include "framework/foundation/text/desktop_hooks.h"
 
 // ---- Comparison ----
@@ -16,18 +18,95 @@ bool FWStringLess(std::string_view a, std::string_view b) {
 
 // ---- Characters ----
 
-static bool IsFurtherByte(char byte) { return (uint8_t(byte) & 0xC0) == 0x80; }
-
-int32_t FWCharByteType(std::string_view text, int64_t index) {
-  if (index < 0 || index >= int64_t(text.size())) return 0;
-  if (!IsFurtherByte(text[size_t(index)])) return uint8_t(text[size_t(index)]) < 0x80 ? 1 : 2;
-  return index > 0 && !IsFurtherByte(text[size_t(index) - 1]) ? 3 : 4;
+static size_t FirstCharacterSize(std::string_view text) {
+  std::string_view rest = text;
+  TakeCharacter(rest);
+  return text.size() - rest.size();
 }
 
 size_t FWWholeCharacters(std::string_view text, size_t most) {
   if (most >= text.size()) return text.size();
-  while (most > 0 && IsFurtherByte(text[most])) --most;
+  constexpr size_t kMostFurtherBytes = 3;
+  for (size_t start = most - std::min(most, kMostFurtherBytes); start < most; ++start) {
+    if (start + FirstCharacterSize(text.substr(start)) > most) return start;
+  }
   return most;
+}
+
+int32_t FWCharByteType(std::string_view text, int64_t index) {
+  if (index < 0 || index >= int64_t(text.size())) return 0;
+  const size_t place = size_t(index), start = FWWholeCharacters(text, place);
+  if (start == place) return FirstCharacterSize(text.substr(start)) == 1 ? 1 : 2;
+  return place == start + 1 ? 3 : 4;
+}
+
+bool FWHasMultiByteChars(std::string_view text) {
+  while (!text.empty()) {
+    const size_t size = FirstCharacterSize(text);
+    if (size > 1) return true;
+    text.remove_prefix(size);
+  }
+  return false;
+}
+
+bool FWIsPrintableChar(char character) {
+  std::string_view text(&character, 1);
+  const char32_t code = TakeCharacter(text);
+  return code >= ' ' && (code < 0x7F || code > 0x9F);
+}
+
+// ---- Capitals ----
+
+using Letters = std::ctype<wchar_t>;
+
+// The tables are the same in every language.
+static void ChangeLetters(FWString& text, wchar_t (Letters::*change)(wchar_t) const) {
+  static const std::locale locale("C.UTF-8");
+  const auto& letters = std::use_facet<Letters>(locale);
+  std::string changed;
+  for (std::string_view rest = text; !rest.empty();)
+    AppendCharacter(changed, char32_t((letters.*change)(wchar_t(TakeCharacter(rest)))));
+  text = changed;
+}
+
+void FWUpperCase(FWString& text) { ChangeLetters(text, &Letters::toupper); }
+void FWLowerCase(FWString& text) { ChangeLetters(text, &Letters::tolower); }
+
+// ---- UTF-16 ----
+
+// Characters from 0x10000 on are pairs, whose halves have 10 bits each behind these.
+static constexpr char32_t kFirstInPair = 0xD800, kSecondInPair = 0xDC00, kFirstPaired = 0x10000;
+static bool IsHalf(char16_t unit, char32_t half) { return (unit & 0xFC00) == half; }
+
+bool FWWideToAnsi(const char16_t* wide, int32_t wideLength, char* out, int32_t* outLength, int32_t room) {
+  std::string text;
+  const char16_t* const end = wide + wideLength / 2;
+  while (wide < end) {
+    char32_t character = *wide++;
+    if (IsHalf(char16_t(character), kSecondInPair)) return false;
+    if (IsHalf(char16_t(character), kFirstInPair)) {
+      if (wide == end || !IsHalf(*wide, kSecondInPair)) return false;
+      character = kFirstPaired + ((character - kFirstInPair) << 10) + (*wide++ - kSecondInPair);
+    }
+    AppendCharacter(text, character);
+  }
+  *outLength = int32_t(FWWholeCharacters(text, size_t(std::max(room, 0))));
+  std::memcpy(out, text.data(), size_t(*outLength));
+  return true;
+}
+
+bool FWAnsiToWide(const char* text, int32_t length, char16_t* out, int32_t* outLength, int32_t room) {
+  const char16_t* const end = out + std::max(room, 0) / 2;
+  char16_t* next = out;
+  for (std::string_view rest(text, size_t(length)); !rest.empty();) {
+    const char32_t character = TakeCharacter(rest);
+    const bool isPair = character >= kFirstPaired;
+    if (end - next < 1 + isPair) break;
+    if (isPair) *next++ = char16_t(kFirstInPair + ((character - kFirstPaired) >> 10));
+    *next++ = char16_t(isPair ? kSecondInPair + (character & 0x3FF) : character);
+  }
+  *outLength = int32_t(2 * (next - out));
+  return true;
 }
 
 // ---- Keys ----
@@ -88,7 +167,7 @@ bool FWBytesEqual(const char* a, const char* b, int32_t count) {
 void FWReverseText(char* buffer, int32_t length) {
   char* const end = buffer + length;
   for (char *from = buffer, *to; from < end; from = to) {
-    to = std::find_if_not(from + 1, end, IsFurtherByte);
+    to = from + FirstCharacterSize({from, end});
     std::reverse(from, to);
   }
   std::reverse(buffer, end);

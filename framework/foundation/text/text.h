@@ -11,11 +11,21 @@ bool FWStringsEqual(std::string_view a, std::string_view b);
 bool FWStringLess(std::string_view a, std::string_view b);  // in the order of the person's language
 
 // What the byte at an index is: 0 none, 1 a character of its own, 2 the first of several, 3 or 4 a further
-// one.
+// one. Bytes of older texts are characters of their own.
 int32_t FWCharByteType(std::string_view text, int64_t index);
+bool FWHasMultiByteChars(std::string_view text);
 
 // The length of the longest beginning of at most so many bytes that ends with a whole character.
 size_t FWWholeCharacters(std::string_view text, size_t most);
+
+bool FWIsPrintableChar(char character);  // or the first byte of a longer one
+void FWUpperCase(FWString& text);        // of all alphabets
+void FWLowerCase(FWString& text);
+
+// To and from UTF-16, as many whole characters as there is room for. Lengths and room are in bytes. False,
+// with nothing written, when the wide text has half a character anywhere.
+bool FWWideToAnsi(const char16_t* wide, int32_t wideLength, char* out, int32_t* outLength, int32_t room);
+bool FWAnsiToWide(const char* text, int32_t length, char16_t* out, int32_t* outLength, int32_t room);
 
 bool FWIsArrowKey(int32_t code);
 bool FWIsNavigationKey(int32_t code);
@@ -35,6 +45,9 @@ bool FWReplaceFirst(char* buffer, int32_t* length, const char* text, int32_t cou
 bool FWBytesEqual(const char* a, const char* b, int32_t count);
 void FWReverseText(char* buffer, int32_t length);  // character by character
 void FWSwapShort(int16_t* value);
+
+// Counted from the lowest one of the first byte.
+inline bool FWTestBit(const uint8_t* bytes, int32_t bit) { return bytes[bit / 8] >> bit % 8 & 1; }
 
 // Ticks of 1/60 s.
 int64_t FWTicksOf(double milliseconds);

@@ -37,6 +37,18 @@ TEST_F(Input, HeldKeysAreModifiers) {
   EXPECT_TRUE(FWIsKeyToggled(keys::kCapsLock));
 }
 
+TEST_F(Input, KeysAreForOneThing) {
+  const auto kindOf = [](int32_t key) {
+    return std::string(IsOemVirtualKey(key), 'o') + std::string(IsDigitVirtualKey(key), 'd') +
+           std::string(IsFunctionVirtualKey(key), 'f') + std::string(IsModifierVirtualKey(key), 'm');
+  };
+  std::string runs;  // where the kind changes
+  for (int32_t key = 0; key < 256; ++key) {
+    if (kindOf(key) != (key ? kindOf(key - 1) : "")) runs += std::to_string(key) + kindOf(key) + ' ';
+  }
+  EXPECT_EQ(runs, "16m 19 20m 21 32m 33 42o 43 48d 58 112f 124 186o 193 219o 229 230o 231 233o 246 ");
+}
+
 TEST_F(Input, TheRightButtonAsksForHelpToo) {
   person().Press({5, 5}, MouseButton::right);
   Act();

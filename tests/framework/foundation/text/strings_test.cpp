@@ -190,6 +190,79 @@ TEST(Text, KnowsWholeCharacters) {
   std::string reversed(text);
   FWReverseText(reversed.data(), int32_t(reversed.size()));
   EXPECT_EQ(reversed, "!\u20ac\u00e9a");
+  EXPECT_TRUE(FWHasMultiByteChars(text));
+
+  // Each of these bytes is a letter or a sign of an older text.
+  const std::string_view older =
+      "\x93"
+      "caf\xE9\x94 \x80\x80";
+  for (size_t i = 0; i < older.size(); ++i) {
+    EXPECT_EQ(FWCharByteType(older, int64_t(i)), 1) << i;
+    EXPECT_EQ(FWWholeCharacters(older, i), i);
+  }
+  EXPECT_FALSE(FWHasMultiByteChars(older));
+}
+
+TEST(Text, KnowsWhatCanBePrinted) {
+  const struct {
+    char character;
+    bool isPrintable;
+  } cases[] = {{'\x1F', false}, {' ', true},    {'~', true},   {'\x7F', false},
+               {'\x81', false}, {'\x92', true}, {'\xC3', true}};
+  for (const auto& each : cases)
+    EXPECT_EQ(FWIsPrintableChar(each.character), each.isPrintable) << int{each.character};
+}
+
+TEST(Text, ChangesCapitalsOfAllAlphabets) {
+  const struct {
+    const char *text, *upper, *lower;
+  } cases[] = {
+      {"5 Feet", "5 FEET", "5 feet"},
+      {"stra\u00dfe \u00c9t\u00e9", "STRA\u00dfE \u00c9T\u00c9", "stra\u00dfe \u00e9t\u00e9"},
+      {"\u0396\u03b5\u03c5\u03c2 \u042f", "\u0396\u0395\u03a5\u03a3 \u042f",
+       "\u03b6\u03b5\u03c5\u03c2 \u044f"},
+      {"\u0131\u1e9e", "I\u1e9e", "\u0131\u00df"},   // these get shorter
+      {"\xE9\x80", "\u00c9\u20ac", "\u00e9\u20ac"},  // an older text
+  };
+  for (const auto& each : cases) {
+    FWStr<63> upper(each.text), lower(each.text);
+    FWUpperCase(upper);
+    FWLowerCase(lower);
+    EXPECT_EQ(upper.View(), each.upper);
+    EXPECT_EQ(lower.View(), each.lower);
+  }
+}
+
+TEST(Text, GoesToUtf16AndBack) {
+  const std::string_view text = "a\u20ac\U0001F600b";
+  const std::u16string_view wide = u"a\u20ac\U0001F600b";
+  constexpr int32_t kUntouched = -1, kWholeUnits[] = {0, 1, 2, 2, 4, 5, 5};
+  for (int32_t room = 0; room <= 12; ++room) {
+    char16_t toWide[6] = {};
+    char toText[12] = {};
+    int32_t wideLength = kUntouched, length = kUntouched;
+    ASSERT_TRUE(FWAnsiToWide(text.data(), int32_t(text.size()), toWide, &wideLength, room));
+    ASSERT_TRUE(FWWideToAnsi(wide.data(), int32_t(2 * wide.size()), toText, &length, room));
+    EXPECT_EQ(wideLength, 2 * kWholeUnits[room / 2]) << room;
+    EXPECT_EQ(length, int32_t(FWWholeCharacters(text, size_t(room)))) << room;
+    EXPECT_EQ(std::u16string_view(toWide), wide.substr(0, size_t(wideLength / 2)));
+    EXPECT_EQ(std::string_view(toText), text.substr(0, size_t(length)));
+  }
+  constexpr char16_t kHalves[][2] = {{'a', 0xD83D}, {0xDE00, 'a'}, {0xD83D, 'a'}, {0xD83D, 0xD83D}};
+  for (const auto& half : kHalves) {
+    char out[] = "as it is";
+    int32_t length = kUntouched;
+    EXPECT_FALSE(FWWideToAnsi(half, sizeof half, out, &length, sizeof out));
+    EXPECT_EQ(length, kUntouched);
+    EXPECT_EQ(out[0], 'a');
+  }
+}
+
+TEST(Text, TestsBits) {
+  constexpr uint8_t kBytes[] = {0x81, 0x02};
+  std::string bits;
+  for (int32_t bit = 0; bit < 16; ++bit) bits += char('0' + FWTestBit(kBytes, bit));
+  EXPECT_EQ(bits, "1000000101000000");
 }
 
 TEST(Text, EditsBuffers) {
