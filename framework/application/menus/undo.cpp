@@ -15,7 +15,7 @@ void FWUndoManager::Add(std::unique_ptr<FWUndoable> action) {
 }
 
 void FWUndoManager::SetLevelLimit(int32_t limit) {
-  if (limit < 1) FWReportAssertion("", "FWUndoManager", 1);
+  if (limit < 1) FWReportAssertion("", "FWUndoManager");
   levelLimit = limit;
   const size_t most = size_t(std::max(limit, 0));
   while (undoStack.size() + redoStack.size() > most) {
@@ -84,7 +84,7 @@ void FWUndoManager::Redo() {
 static const FWString& NameOfTop(const std::deque<std::unique_ptr<FWUndoable>>& stack) {
   static const FWDynamicString noName;
   if (!stack.empty()) return stack.front()->GetName();
-  FWReportAssertion("", "FWUndoManager", 2);
+  FWReportAssertion("", "FWUndoManager");
   return noName;
 }
 

@@ -12,7 +12,7 @@ Win32AppState& GetWin32AppState() {
 void Win32AppState::FitFrameToWindow(FWWindow* window) {
   const desktop::WindowID id = window->GetHWND();
   if (!hasFrame || id == desktop::kFrame) {
-    FWReportAssertion("", "Win32_Private", 0);
+    FWReportAssertion("", "Win32_Private");
     return;
   }
   desktop::Desktop& desktop = desktop::Get();

@@ -56,11 +56,16 @@ void FWException::ReportSorry() {
 
 // ---- Failed checks ----
 
+static struct { bool reports = true; } assertions;
+
+void FWSetAssertionReports(bool flag) { assertions.reports = flag; }
+
 int FWReportAssertion(const char* message, const char* file, int line) {
+  if (!assertions.reports) return 1;
   std::string text =
       "Dear beta tester:\r\rA bug has been detected. Please forward a detailed description of what you were "
       "doing, along with the following information: an assertion failed in " +
-      std::string(file) + " on line " + std::to_string(line) + ".";
+      std::string(file) + (line > 0 ? " on line " + std::to_string(line) : "") + ".";
   if (*message) text += std::string("\r\r") + message;
 
   // The code that shows the alert has checks of its own.

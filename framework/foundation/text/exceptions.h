@@ -23,5 +23,8 @@ class FWException {
 void FWReportCouldNot(const char* reason, const char* action);
 
 // Reports that a check inside the program has failed. The place is the name of the check, which it keeps when
-// code moves, so that reports can be compared. Returns 1 when the program goes on.
-int FWReportAssertion(const char* message, const char* file, int line);
+// code moves, so that reports can be compared; some have no line. Returns 1 when the program goes on.
+int FWReportAssertion(const char* message, const char* file, int line = 0);
+
+// A program whose window nobody watches does without the reports. What the checks prevent stays prevented.
+void FWSetAssertionReports(bool flag);

@@ -43,6 +43,21 @@ TEST(Exceptions, FailedChecksGoOn) {
   EXPECT_TRUE(alerts.Last().ends_with("\r\rNumbers are off"));
 }
 
+TEST(Exceptions, FailedChecksNameNoLineThatTheyDoNotHave) {
+  RecordedAlerts alerts;
+  FWReportAssertion("", "Ledger");
+  EXPECT_TRUE(alerts.Last().ends_with("an assertion failed in Ledger."));
+}
+
+TEST(Exceptions, FailedChecksCanBeSilent) {
+  RecordedAlerts alerts;
+  FWSetAssertionReports(false);
+  EXPECT_EQ(FWReportAssertion("Numbers are off", "Ledger", 12), 1);
+  FWException("something broke").ReportSorry();
+  FWSetAssertionReports(true);
+  EXPECT_EQ(alerts.Count(), 1u) << "a person is still told what went wrong";
+}
+
 TEST(Exceptions, AnAlertMayFailChecksItself) {
   RecordedAlerts alerts;
   static int shown;
