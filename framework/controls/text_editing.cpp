@@ -2,30 +2,32 @@
 
 #include <algorithm>
 
+#include "framework/foundation/text/text.h"
+
 // ---- What is selected ----
 
 void TextEditing::SetText(std::string_view newText) {
   text = newText;
-  const int32_t length = text.GetLength();
-  if (length < selection.start) {
-    PlaceCaret(length);
-  } else if (length < selection.end) {
-    Select(selection.start, length);
-  }
+  SelectUpTo(GetMovingEnd(), anchor);
 }
 
 std::string_view TextEditing::GetSelectedText() const {
   return text.View().substr(size_t(selection.start), size_t(selection.end - selection.start));
 }
 
+// The one that is nearest to a byte, towards the start.
+int32_t TextEditing::PlaceAt(int32_t byte) const {
+  return int32_t(FWWholeCharacters(text, size_t(std::max(byte, 0))));
+}
+
 void TextEditing::Select(int32_t start, int32_t end) {
-  selection = {std::clamp(start, 0, GetLength()), std::clamp(end, 0, GetLength())};
+  selection = {PlaceAt(start), PlaceAt(end)};
   anchor = selection.start;
 }
 
 void TextEditing::SelectUpTo(int32_t end, int32_t fixedEnd) {
   Select(std::min(end, fixedEnd), std::max(end, fixedEnd));
-  anchor = std::clamp(fixedEnd, 0, GetLength());
+  anchor = PlaceAt(fixedEnd);
 }
 
 void TextEditing::Extend(int32_t place) {
@@ -39,7 +41,7 @@ void TextEditing::MoveCaret(bool isForwards, bool extends) {
     return isForwards ? FWNextCharacter(text, place) : FWPreviousCharacter(text, place);
   };
   if (extends) {
-    SelectUpTo(next(selection.start == anchor ? selection.end : selection.start), anchor);
+    SelectUpTo(next(GetMovingEnd()), anchor);
   } else if (!selection.IsEmpty()) {
     PlaceCaret(isForwards ? selection.end : selection.start);
   } else {
@@ -120,7 +122,7 @@ bool TextEditing::HandleKey(const FWEvent& event, bool allowsUndo, const Accepts
     default:
       break;
   }
-  if (character < ' ') return true;  // of no use for a line of text, as Tab is
+  if (!FWIsPrintableChar(char(character))) return true;  // of no use for a line of text, as Tab is
   SaveUndo(Edit::typing);
   const char single[] = {char(character), 0};
   Replace(event.text[0] ? event.text : single, accepts);

@@ -33,6 +33,8 @@ class TextEditing {
  private:
   enum class Edit : uint8_t { none, typing, deletion };
 
+  int32_t PlaceAt(int32_t byte) const;
+  int32_t GetMovingEnd() const { return selection.start == anchor ? selection.end : selection.start; }
   void MoveCaret(bool isForwards, bool extends);
   void SaveUndo(Edit edit);
   void Undo(const Accepts& accepts);

@@ -15,10 +15,11 @@
 #include "framework/foundation/text/text.h"
 
 static std::string Format(const char* format, va_list arguments) {
-  char buffer[1024];
+  constexpr size_t kMost = 1023;
+  char buffer[kMost + 4];  // the whole of a character at the end
   std::vsnprintf(buffer, sizeof buffer, format, arguments);
   const std::string_view text = buffer;
-  return std::string(text.substr(0, FWWholeCharacters(text, text.size())));
+  return std::string(text.substr(0, FWWholeCharacters(text, kMost)));
 }
 
 FWUserMsg::FWUserMsg(const char* format, ...) {

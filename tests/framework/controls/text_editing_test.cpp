@@ -51,6 +51,33 @@ TEST(TextEditing, MovesAndSelectsByWholeCharacters) {
   EXPECT_EQ(typist.Shown(), "[]ab");
 }
 
+// Others count in bytes, or have an older text in mind.
+TEST(TextEditing, StaysBetweenCharacters) {
+  const struct {
+    const char* text;
+    int32_t start, end;
+    const char *shown, *typed;
+  } cases[] = {
+      {"été", 1, 1, "[]été", "Xété"},
+      {"été", 1, 4, "[ét]é", "Xé"},
+      {"a語", 2, 99, "a[語]", "aX"},
+      {"caf\xE9s", 4, 4, "caf\xE9[]s", "caf\xE9Xs"},
+  };
+  for (const auto& each : cases) {
+    Typist typist;
+    typist.editing.SetText(each.text);
+    typist.editing.Select(each.start, each.end);
+    EXPECT_EQ(typist.Shown(), each.shown);
+    EXPECT_EQ(typist.Type("X").editing.GetText(), each.typed);
+
+    Typist other;  // where the same places were right before
+    other.editing.SetText("abcdef");
+    other.editing.Select(each.start, each.end);
+    other.editing.SetText(each.text);
+    EXPECT_EQ(other.Shown(), each.shown);
+  }
+}
+
 TEST(TextEditing, UndoesARunOfTypingAndItsUndoing) {
   Typist typist;
   typist.editing.SetText("old ");
