@@ -116,6 +116,18 @@ class FWWindow : public Dependable, public FWEventHandler, public FWIdleProcess 
   virtual void SetTitle(std::string_view text,
                         bool lock = false);  // a locked one changes with a new lock only
 
+  // Kept for those who ask; nothing is drawn with them.
+  void SetSpareColor(const FWColor& color) { spareColor = color; }
+  void SetSecondTextColor(const FWColor& color) { secondTextColor = color; }
+  void SetSpareFlag(bool flag) { spareFlag = flag; }
+
+  const FWColor& GetTitleColor() const { return frameColor; }
+  const FWColor& GetActiveTitleColor() const { return activeFrameColor; }
+  const FWColor& GetTitleTextColor() const { return titleTextColor; }
+  const FWColor& GetBackColor() const { return platformWindow->background; }
+  const FWColor& GetSpareColor() const { return spareColor; }
+  const FWColor& GetSecondTextColor() const { return secondTextColor; }
+  bool GetSpareFlag() const { return spareFlag; }
   const FWTextStyle& GetFont() const { return font; }
   const FWString& GetTitle() const { return title; }
   int32_t GetKind() const { return kind; }
@@ -232,6 +244,8 @@ class FWWindow : public Dependable, public FWEventHandler, public FWIdleProcess 
   FWRect sizeLimits;
   FWTextStyle font, titleFont;
   FWColor frameColor, activeFrameColor, titleTextColor;
+  FWColor spareColor = FWGetInterfaceColor(kFWFace), secondTextColor = kFWBlack;
+  bool spareFlag = false;
   FWStr<255> title;
   int32_t partCount = 0;
   std::array<TitlePart, 8> parts;
