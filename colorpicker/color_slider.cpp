@@ -141,14 +141,14 @@ float ColorSlider::ValueFromPoint(const FWPoint& point) const {
 }
 
 void ColorSlider::GSetValue(FWWindow* window, int32_t id, float value, FWDrawContext* context) {
-  auto* const slider = FWFindControl<ColorSlider>(window, id, "GSetValue");
+  auto* const slider = FWFindControl<ColorSlider>(window, id, "GSetValue", nullptr, {.line = 391});
   if (!slider) return;
   slider->SetValue(value);
   FWRedraw(*slider, context);
 }
 
 float ColorSlider::GGetValue(FWWindow* window, int32_t id, FWView* view) {
-  const auto* const slider = FWFindControl<ColorSlider>(window, id, "GGetValue", view);
+  const auto* const slider = FWFindControl<ColorSlider>(window, id, "GGetValue", view, {.line = 403});
   return slider ? slider->GetValue() : 0;
 }
 
@@ -159,7 +159,7 @@ float ColorSlider::GGetValue(FWWindow* window, int32_t id, FWView* view) {
 void ColorSlider::Read(GlobalSerialStream& stream) {
   const int32_t version = stream.ReadClassVersion(kClassName);
   Slider::Read(stream);
-  if (FWKnowsVersion(version, 1, kClassName)) {
+  if (FWKnowsVersion(version, 1, kClassName, {.line = 441})) {
     type = ColorChannel(stream.ReadByte());
     stream.Skip(sizeof(FWColor) + 2 * sizeof(FWRect));
   }

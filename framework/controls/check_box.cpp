@@ -24,11 +24,7 @@ void CheckBox::SetTitle(std::string_view text) {
 
 void CheckBox::SetState(bool flag) {
   state = flag;
-  if (!GetWindow()) return;
-  FWViewMngr& views = GetWindow()->ViewMngr();
-  for (const int32_t id : linkedViews) {
-    if (id != 0 && views.FindViewByID(id)) views.SetViewDisabled(id, state == invertsLinks);
-  }
+  for (const int32_t id : linkedViews) FWSetLinkDisabled(*this, id, state == invertsLinks);
 }
 
 FWView* CheckBox::Duplicate(const FWPoint& offset) {

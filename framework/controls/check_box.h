@@ -21,6 +21,7 @@ class CheckBox : public FWNamedView<CheckBox> {
   void Read(GlobalSerialStream& stream) override;
   void Write(GlobalSerialStream& stream) override;
 
+  const FWString& GetTitle() const { return title; }
   void SetTitle(std::string_view text);  // this and the next one do not draw it
   void SetState(bool flag);
   bool GetState() const { return state; }

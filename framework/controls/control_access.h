@@ -24,22 +24,38 @@ inline void FWNotifyDragEnd(FWView& view) {
   if (told) view.NotifyControlHit(&view);
 }
 
+// What reports call the place of a control's check, where that is not just the name of its class.
+struct FWCheckPlace {
+  const char* file = nullptr;
+  int32_t line = 0;
+
+  void Report(const std::string& text, const char* className) const {
+    FWReportAssertion(text.c_str(), file ? file : className, line);
+  }
+};
+
 // The control of a window with an id, or the view itself. One of another class is reported, and null.
 template <class Control>
-Control* FWFindControl(FWWindow* window, int32_t id, const char* accessor, FWView* view = nullptr) {
+Control* FWFindControl(FWWindow* window, int32_t id, const char* accessor, FWView* view = nullptr,
+                       const FWCheckPlace& place = {}) {
   if (!view) view = window->ViewMngr().FindViewByID(id);
   if (auto* const control = dynamic_cast<Control*>(view)) return control;
-  const std::string text =
-      std::string("Called '") + accessor + "' on a non-" + Control::kClassName + " object.";
-  FWReportAssertion(text.c_str(), Control::kClassName, 1);
+  const char* const name = Control::kClassName;
+  place.Report(std::string("Called '") + accessor + "' on a non-" + name + " object.", name);
   return nullptr;
 }
 
 // The version that opens a class's block has been read. Says whether its fields can be read too.
-inline bool FWKnowsVersion(int32_t version, int32_t newest, const char* className) {
+inline bool FWKnowsVersion(int32_t version, int32_t newest, const char* className,
+                           const FWCheckPlace& place = {}) {
   if (version >= 1 && version <= newest) return true;
-  FWReportAssertion((std::string("Unknown '") + className + "' version").c_str(), className, 1);
+  place.Report(std::string("Unknown '") + className + "' version", className);
   return false;
+}
+
+// The value of a control lets another one of its window be used, or not. Its id is 0 for none.
+inline void FWSetLinkDisabled(const FWView& control, int32_t id, bool isDisabled) {
+  if (id != 0 && control.GetWindow()) control.GetWindow()->ViewMngr().SetViewDisabled(id, isDisabled);
 }
 
 // A side that is too short gets the control's usual length.

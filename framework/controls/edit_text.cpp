@@ -21,6 +21,7 @@ FWView* EditText::Duplicate(const FWPoint& offset) {
   auto* const copy = new EditText;
   copy->Init(GetWindow(), GetMovedBounds(offset), title.GetText());
   copy->SetPatternFilter(isPatternOn, patternKind, allowsExpression);
+  copy->pattern = pattern;
   return copy;
 }
 
@@ -90,6 +91,11 @@ void EditText::SetPatternFilter(bool isOn, int32_t kind, bool allows) {
   mustMatchWhole = false;
   pattern = isOn ? FWStringPattern(kind, allows) : nullptr;
   SetBounds(GetBounds());
+}
+
+void EditText::SetPattern(RELexer* lexer) {
+  isPatternOn = lexer;
+  pattern = lexer;
 }
 
 bool EditText::Accepts(const FWDynamicString& text) const {

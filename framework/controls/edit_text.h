@@ -41,6 +41,7 @@ class EditText : public FWNamedView<EditText>, public FWIdleProcess {
   // A pattern is asked in place of a filter; see string_patterns.h.
   void SetFilter(std::unique_ptr<EditTextFilter> newFilter) { filter = std::move(newFilter); }
   void SetPatternFilter(bool isOn, int32_t kind, bool allowsExpression);
+  void SetPattern(RELexer* lexer);  // one of the caller's, which outlives the field; null for none
 
   bool SetInternational(bool flag);
   bool IsInternational() const { return isInternational; }

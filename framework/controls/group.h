@@ -24,6 +24,7 @@ class Group : public FWNamedView<Group, FWBranchingControl> {
 
   void SetTitle(std::string_view text);
   const FWString& GetTitle() const { return label; }
+  int32_t GetStyle() const { return style; }
 
  private:
   bool HasEtchedFrame() const { return style == kGroove || style == kRidge; }  // with the label

@@ -35,7 +35,9 @@ class PushButton : public FWNamedView<PushButton> {
   void SetKind(int32_t newKind) { kind = newKind; }
   int32_t GetKind() const { return kind; }
   void SetImageAlignment(int32_t newAlignment);
+  int32_t GetImageAlignment() const { return alignment; }
   void SetTextPlacement(int32_t placement);
+  int32_t GetTextPlacement() const { return titlePlacement; }
   bool GetState() const { return state; }
   void SetState(bool flag) { state = flag; }  // without drawing
 

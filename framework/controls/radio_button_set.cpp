@@ -31,7 +31,15 @@ void RadioButtonSet::SetBounds(const FWRect& rect) {
   FWView::SetBounds(FWRect(rect.left, rect.top, rect.left + widestTitle + 16, top));
 }
 
-void RadioButtonSet::SetButton(int32_t index) { selected = std::min(index, CountButtons() - 1); }
+void RadioButtonSet::SetButton(int32_t index) {
+  const auto letUseLink = [this](bool flag) {
+    if (selected >= 0 && selected < CountButtons())
+      FWSetLinkDisabled(*this, buttons[size_t(selected)].linkedView, !flag);
+  };
+  letUseLink(true);
+  selected = std::min(index, CountButtons() - 1);
+  letUseLink(false);
+}
 
 FWView* RadioButtonSet::Duplicate(const FWPoint& offset) {
   std::vector<std::string_view> titles;
@@ -97,8 +105,8 @@ int32_t RadioButtonSet::GGetButton(FWWindow* window, int32_t id, FWView* view) {
 
 // ---- Window layouts ----
 
-// Places follow from the titles, and so are skipped: two rectangles and an id for a button, a point for its
-// title.
+// Places follow from the titles, and links are set by programs; so these are skipped: two rectangles and an
+// id for a button, a point for its title.
 static constexpr int32_t kStoredRecord = 2 * sizeof(FWRect) + sizeof(int32_t);
 
 void RadioButtonSet::Read(GlobalSerialStream& stream) {
@@ -124,7 +132,7 @@ void RadioButtonSet::Write(GlobalSerialStream& stream) {
   for (const Button& button : buttons) {
     stream.WriteFormat(&button.circle, "ssss");
     stream.WriteFormat(&button.hitRect, "ssss");
-    stream.WriteLong(0);
+    stream.WriteLong(button.linkedView);
     stream.WriteFormat(&button.titleLocation, "ss");
     stream.WriteString(button.title);
   }

@@ -24,6 +24,8 @@ class RadioButtonSet : public FWNamedView<RadioButtonSet> {
   void SetButton(int32_t index);  // below 0 for none; without drawing
   int32_t GetButton() const { return selected; }
   int32_t CountButtons() const { return int32_t(buttons.size()); }
+  // That control cannot be used while the button is selected. 0 for none, which all are at first.
+  void SetLinkedView(int32_t index, int32_t id) { buttons[size_t(index)].linkedView = id; }
 
   static void GSetButton(FWWindow* window, int32_t id, int32_t index, FWDrawContext* context = nullptr);
   static int32_t GGetButton(FWWindow* window, int32_t id, FWView* view = nullptr);
@@ -32,7 +34,8 @@ class RadioButtonSet : public FWNamedView<RadioButtonSet> {
   struct Button {
     FWDynamicString title;
     FWRect circle, hitRect;
-    FWPoint titleLocation;  // the start of its baseline
+    FWPoint titleLocation;   // the start of its baseline
+    int32_t linkedView = 0;  // an id
   };
   const ImageBuffer* GetPicture(int32_t index) const;
 

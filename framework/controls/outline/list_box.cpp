@@ -142,7 +142,7 @@ bool ListBox::HasSingleSelection() const {
 }
 
 bool ListBox::ListHasSelection(FWWindow* window, int32_t id, FWView* view) {
-  const auto* const list = FWFindControl<ListBox>(window, id, "ListHasSelection", view);
+  const auto* const list = FWFindControl<ListBox>(window, id, "ListHasSelection", view, {"FWListBox", 440});
   return list && list->HasSelection();
 }
 
@@ -227,7 +227,7 @@ void ListBox::Drop(const FWDragScrapList& scraps) {
 void ListBox::Read(GlobalSerialStream& stream) {
   const int32_t version = stream.ReadClassVersion(kClassName);
   FWOutlineView::Read(stream);
-  FWKnowsVersion(version, 1, kClassName);
+  FWKnowsVersion(version, 1, kClassName, {"FWListBox", 536});
 }
 
 void ListBox::Write(GlobalSerialStream& stream) {

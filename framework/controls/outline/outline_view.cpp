@@ -41,7 +41,7 @@ void FWOutlineView::SetFirstRoot(FWViewableNode* node) {
 }
 
 void FWOutlineView::GSetFirstRoot(FWWindow* window, int32_t id, FWViewableNode* node, bool /*redraws*/) {
-  auto* const view = FWFindControl<FWOutlineView>(window, id, "GSetFirstRoot");
+  auto* const view = FWFindControl<FWOutlineView>(window, id, "GSetFirstRoot", nullptr, {.line = 233});
   if (view) view->SetFirstRoot(node);
 }
 
@@ -176,7 +176,7 @@ static constexpr uint32_t kFlagsOfLayouts = kOutlineHideColumn3 | kOutlineHideCo
 void FWOutlineView::Read(GlobalSerialStream& stream) {
   const int32_t version = stream.ReadClassVersion(kClassName);
   FWView::Read(stream);
-  if (FWKnowsVersion(version, 1, kClassName)) {
+  if (FWKnowsVersion(version, 1, kClassName, {.line = 954})) {
     stream.ReadLong();  // flags, which programs set anew
     rowHeight = std::max<int16_t>(stream.ReadShort(), 1);
     iconWidth = std::max<int16_t>(stream.ReadShort(), 0);

@@ -76,6 +76,25 @@ TEST_F(ChoicesTest, OneRadioButtonIsSelected) {
   EXPECT_EQ(Click(30, 25), "!");
 }
 
+TEST_F(ChoicesTest, ARadioButtonTakesAnotherControlAway) {
+  auto& set = Add<RadioButtonSet>(FWPoint{10, 20}, kTitles);
+  auto& first = Add<PushButton>(FWRect(10, 80, 80, 100), "First", 0);
+  auto& third = Add<PushButton>(FWRect(10, 110, 80, 130), "Third", 0);
+  set.SetLinkedView(0, first.GetID());
+  set.SetLinkedView(2, third.GetID());
+  const struct {
+    int32_t button;
+    bool isFirstDisabled, isThirdDisabled;
+  } cases[] = {{0, true, false}, {2, false, true}, {1, false, false}, {7, false, true}, {-1, false, false}};
+  for (const auto& each : cases) {
+    set.SetButton(each.button);
+    EXPECT_EQ(first.IsDisabled(), each.isFirstDisabled) << each.button;
+    EXPECT_EQ(third.IsDisabled(), each.isThirdDisabled) << each.button;
+  }
+  EXPECT_EQ(Click(30, 24), "!");
+  EXPECT_TRUE(first.IsDisabled());
+}
+
 TEST_F(ChoicesTest, APopupShowsWhatWasChosen) {
   auto& popup = Add<Popup>(FWRect(10, 10, 210, 20), "Size:", -1, true);
   EXPECT_EQ(popup.GetBounds().Height(), 16);

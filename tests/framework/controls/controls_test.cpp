@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "framework/controls/edit_text.h"
+#include "framework/controls/outline/list_box.h"
 #include "framework/controls/picture_box.h"
 #include "framework/controls/progress_bars.h"
 #include "framework/controls/push_button.h"
@@ -9,6 +10,7 @@
 #include "framework/controls/text_dialog.h"
 #include "framework/controls/user_message.h"
 #include "framework/foundation/pictures/clipboard.h"
+#include "framework/foundation/text/regex_lexer.h"
 #include "tests/framework/controls/control_application.h"
 #include "tests/support/recorded_alerts.h"
 
@@ -84,6 +86,25 @@ TEST_F(ControlsTest, AFieldIsTypedIntoAndTellsWhenThatPauses) {
   EXPECT_EQ(field.GetTextLength(), 4);
 }
 
+TEST_F(ControlsTest, AFieldTakesWhatItsLexerKnows) {
+  RELexer lengths;
+  lengths.Reset(true, false);
+  lengths.AddPattern("([0-9]+ (m | cm))%", 1);
+  lengths.Compile();
+  EditText& field = Add<EditText>(FWRect(10, 10, 200, 28));
+  field.SetPattern(&lengths);
+  auto* const copy = static_cast<EditText*>(field.Duplicate(FWPoint{30, 0}));
+  window.ViewMngr().GetViewTree()->AddLastChild(copy);
+  for (EditText* const each : {&field, copy}) {
+    window.ViewMngr().SetKeyView(each);
+    side.Type("1x2cmm");
+    application.Run();
+    FWStr<31> text;
+    each->GetText(&text);
+    EXPECT_EQ(text, "12cm");
+  }
+}
+
 TEST_F(ControlsTest, AFieldKeepsWhatIsTypedBeforeItIsFirstDrawn) {
   EditText& field = Add<EditText>(FWRect(10, 10, 200, 28));
   FWStr<31> text("old");
@@ -142,10 +163,26 @@ TEST_F(ControlsTest, AMessageTellsWhichButtonWasChosen) {
   }
 }
 
+TEST_F(ControlsTest, ALongMessageEndsWithAWholeCharacter) {
+  std::string text;
+  while (text.size() < 2000) text += "é";
+  FWUserMsg message("%s", text.c_str());
+  side.Then([&] {
+    const auto* const shown = dynamic_cast<StaticText*>(message.ViewMngr().GetViewTree()->FirstChild());
+    ASSERT_TRUE(shown);
+    EXPECT_EQ(shown->GetText(), text.substr(0, 1022));
+  });
+  side.Stroke(keys::kReturn, "\r");
+  EXPECT_TRUE(message.DoModal());
+  Dependable::SendMessage(&message, Dependable::IsBeingDeleted);
+}
+
 TEST_F(ControlsTest, AccessorsReportAControlOfAnotherClass) {
   Add<PushButton>(FWRect(10, 10, 80, 30), "Go", 0).SetID(7);
   const test_support::RecordedAlerts alerts;
   EXPECT_EQ(EditText::GGetLong(&window, 7), 0);
   ASSERT_EQ(alerts.Count(), 1u);
-  EXPECT_NE(alerts.Last().find("Called 'GGetLong' on a non-EditText object."), std::string::npos);
+  EXPECT_TRUE(alerts.Last().ends_with("in EditText.\r\rCalled 'GGetLong' on a non-EditText object."));
+  EXPECT_FALSE(ListBox::ListHasSelection(&window, 7));
+  EXPECT_TRUE(alerts.LastIsFrom("FWListBox", 440));
 }
