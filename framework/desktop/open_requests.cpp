@@ -2,19 +2,23 @@
 
 #include <strings.h>
 
+#include <filesystem>
 #include <utility>
 
 #include "platform/runtime_folder.h"
 
 namespace desktop {
 
-static std::string AddressOf(const std::string& program) {
+// An address has room for about a hundred characters, so a number stands for the program's folder.
+static std::string AddressOf(const std::string& programPath) {
   const std::string folder = platform::RuntimeFolder();
-  return folder.empty() ? "" : folder + "/" + program + ".requests";
+  if (folder.empty()) return "";
+  const std::string name = std::filesystem::path(programPath).stem();
+  return folder + "/" + name + "-" + std::to_string(std::hash<std::string>()(programPath)) + ".requests";
 }
 
-OpenRequests::OpenRequests(const std::string& program, std::function<void()> onRequest)
-    : listener(AddressOf(program), [this, onRequest = std::move(onRequest)](std::string text) {
+OpenRequests::OpenRequests(const std::string& programPath, std::function<void()> onRequest)
+    : listener(AddressOf(programPath), [this, onRequest = std::move(onRequest)](std::string text) {
         {
           const std::lock_guard lock(mutex);
           requests.push_back(std::move(text));
@@ -27,8 +31,8 @@ std::vector<std::string> OpenRequests::Take() {
   return std::exchange(requests, {});
 }
 
-bool SendRequest(const std::string& program, std::string_view command) {
-  return platform::SendLocalText(AddressOf(program), command);
+bool SendRequest(const std::string& programPath, std::string_view command) {
+  return platform::SendLocalText(AddressOf(programPath), command);
 }
 
 // ---- Commands ----

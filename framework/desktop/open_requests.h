@@ -11,12 +11,12 @@
 
 namespace desktop {
 
-// Other programs of the same user send commands here, such as "[Open(/home/ann/house.pxq)]". Of several
-// programs with one name, the first one gets them.
+// Other programs of the same user send commands here, such as "[Open(/home/ann/house.pxq)]". Of several that
+// run from one program file, the first one gets them.
 class OpenRequests {
  public:
   // The function is called from another thread when there is something to take.
-  OpenRequests(const std::string& program, std::function<void()> onRequest);
+  OpenRequests(const std::string& programPath, std::function<void()> onRequest);
 
   bool IsFirst() const { return listener.IsListening(); }
   std::vector<std::string> Take();
@@ -31,6 +31,7 @@ constexpr std::string_view kComeToFront = "[Front]";
 std::string OpenCommand(const std::string& path);
 std::optional<std::string> PathToOpen(std::string_view command);  // none when it is another command
 
-bool SendRequest(const std::string& program, std::string_view command);  // false when no such program runs
+// False when nobody listens who runs from that program file.
+bool SendRequest(const std::string& programPath, std::string_view command);
 
 }  // namespace desktop
