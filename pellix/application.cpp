@@ -61,7 +61,6 @@ void Pel_App::Start() {
   SetHomeDirectory(&homeDirectory);
   GetInterfaceRec()->progressCallback = RenderProgressCallback;
   GetInterfaceRec()->secondCallback = RenderAuxCallback;
-  if (!HasPerson()) FWStopOpenRequests();  // nobody would see what becomes of their files
   StartTimers();
   StartIdling();
   taskThread.Start();
@@ -94,7 +93,8 @@ void Pel_App::StartTimers() {
 }
 
 int Pel_App::GetExitStatus() const {
-  return hasStarted && (HasPerson() || renderTimer.HasRenderedAll()) ? 0 : kFailure;
+  const bool hasDoneAll = renderTimer.HasRenderedAll() && !FWHasPassedOverDocuments();
+  return hasStarted && (HasPerson() || hasDoneAll) ? 0 : kFailure;
 }
 
 // ---- Documents ----
@@ -107,9 +107,25 @@ static Zavuv::FS_Path FullPath(const FWFilePath& file) {
   return path;
 }
 
+static constexpr char kOnlyOwnFile[] = "a \"Pellix.pxq\" beside the program is rendered alone";
+
 void Pel_App::OpenDocuments(const std::list<FWFilePath>& paths) {
-  if (runMode == RunMode::singleFile || !hasStarted) return;
-  for (const FWFilePath& path : paths) renderTimer.QueueFile(FullPath(path));
+  if (!hasStarted) return;
+  for (const FWFilePath& path : paths) {
+    if (runMode == RunMode::singleFile) {
+      FWPassOverDocument(path.GetText(), kOnlyOwnFile);
+    } else {
+      renderTimer.QueueFile(FullPath(path));
+    }
+  }
+}
+
+// Without a screen nobody would see what becomes of them.
+bool Pel_App::TakesDocuments() const { return hasStarted && HasPerson() && runMode != RunMode::singleFile; }
+
+void Pel_App::GetPreferencesFolder(FWFilePath* path) {
+  *path = GetPrefsFilePath().FileText().c_str();
+  path->RemoveFileName();
 }
 
 // ---- Quitting ----

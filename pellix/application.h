@@ -23,7 +23,8 @@ class Pel_App : public FWApp, private FWIdleProcess {
   ~Pel_App() override;
 
   void OpenDocuments(const std::list<FWFilePath>& paths) override;
-  void GetPreferencesFolder(FWFilePath* /*path*/) override {}
+  bool TakesDocuments() const override;
+  void GetPreferencesFolder(FWFilePath* path) override;
 
   int GetExitStatus() const;
 

@@ -1,5 +1,6 @@
 #include "pellix/render_call.h"
 
+#include "framework/application/documents/open_documents.h"
 #include "framework/application/events/event_loop.h"
 #include "pellix/file_menu.h"
 #include "pellix/link/slave_link_block.h"
@@ -24,6 +25,7 @@ void RenderProgressCallback() {
   while (IsPaused() && !IsQuitRequested()) events.DispatchNext();
   RefreshStatistics();
 
+  if (IsQuitRequested()) FWStopOpenRequests();  // the engine may need a while to stop
   if (IsQuitRequested() || (link && link->GetAbortRequest())) record.abort = 1;
   record.callbackDue.store(0, std::memory_order_relaxed);
 }

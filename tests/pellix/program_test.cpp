@@ -134,6 +134,24 @@ TEST_F(Program, TellsWhatFailedAndRendersTheRest) {
   EXPECT_FALSE(folder.HasTemporaryFiles());
 }
 
+TEST_F(Program, NamesTheFilesThatItPassesOver) {
+  work.Write("JOB.PXQ", Job("upper.png"));
+  EXPECT_EQ(Start("JOB.PXQ").Wait(), 0);
+  EXPECT_TRUE(folder.Read("upper.png") == reference);
+
+  EXPECT_EQ(Start("job --help").Wait(), 1);
+  folder.Write("Pellix.pxq", Job("single.png"));
+  work.Write("job.pxq", Job("never.png"));
+  EXPECT_EQ(Start("job.pxq").Wait(), 1);
+  EXPECT_TRUE(folder.Read("single.png") == reference);
+  EXPECT_TRUE(work.Has("job.pxq"));
+
+  const std::string passedOver = "Pellix Error: A file was passed over because ";
+  const std::string strange = passedOver + "its name does not end in \".pxq\".  File: ";
+  const std::string alone = passedOver + "a \"Pellix.pxq\" beside the program is rendered alone.  File: ";
+  EXPECT_EQ(work.Read("told"), strange + "job\n" + strange + "--help\n" + alone + "job.pxq\n");
+}
+
 TEST_F(Program, RunsSideBySideWithoutAScreenAndStopsCleanly) {
   work.Write("endless.pxq", EndlessJob());
   work.Write("other.pxq", Job("other.png"));

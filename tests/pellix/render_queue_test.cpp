@@ -4,6 +4,7 @@
 #include "framework/desktop/open_requests.h"
 #include "pellix/main_window.h"
 #include "pellix/render_record.h"
+#include "platform/system.h"
 #include "tests/pellix/scripted_pellix.h"
 
 using Names = std::vector<std::string>;
@@ -11,12 +12,16 @@ using Interactive = ScriptedPellix;
 using SingleFile = ScriptedPellix;
 namespace keys = desktop::keys;
 
+static bool HandOver(const std::string& path) {
+  return desktop::SendRequest(platform::ProgramPath(), desktop::OpenCommand(path));
+}
+
 static std::string Status() { return std::string(GetInterfaceRec()->infoText[kStatusSlot - 1].View()); }
 
 TEST_F(Interactive, RendersFilesInTheOrderOfTheirArrivalAndStays) {
   const std::string third = AddJob("third.pxq"), fourth = AddJob("a\\b/fourth one.pxq");
   const std::string first = AddJob("first.pxq", [&](InterfaceRec&) {
-    EXPECT_TRUE(desktop::SendRequest("pellix_tests", desktop::OpenCommand(third)));
+    EXPECT_TRUE(HandOver(third));
     CallBackAfter(0);
     CallBackAfter(1);
     CallBackAfter(1);
@@ -86,6 +91,7 @@ TEST_F(Interactive, OneCallbackAnswersAllThatThePersonHasDone) {
     CallBackAfter(5);
     EXPECT_FALSE(IsMainWindowVisible());
     EXPECT_EQ(record.abort, 1);
+    EXPECT_FALSE(HandOver("late.pxq"));
   });
   Drop({job}).PassTime(100);
   person.Click({300, 300}).ChooseMenu("File/Hide Window").Move({20, 20}).ClickCloseBox();
@@ -107,7 +113,7 @@ TEST_F(Interactive, ARequestToEndDoesNotWaitForADialog) {
 }
 
 TEST_F(SingleFile, RendersItsFileAndNoOtherAndQuits) {
-  AddJob("Pellix.pxq");
+  AddJob("Pellix.pxq", [](InterfaceRec&) { EXPECT_FALSE(HandOver("other.pxq")); });
   Drop({AddJob("other.pxq")}).PassTime(1000);
   EXPECT_FALSE(Run());
   EXPECT_EQ(rendered, Names{"Pellix"});

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "framework/application/documents/document.h"
+#include "framework/application/documents/open_documents.h"
 #include "framework/application/documents/questions.h"
 #include "framework/application/documents/window_tools.h"
 #include "framework/application/events/event_dispatcher.h"
@@ -39,6 +40,7 @@ bool FWAppStartup() {
 void FWAppRun(FWApp* app) {
   theApp = app;
   app->Startup();
+  if (app->TakesDocuments()) FWStartOpenRequests();
   FWEventManager::Instance().Run();
 }
 

@@ -34,6 +34,7 @@ class FWApp : public FWEventHandler {
   virtual const FWString& GetLongName() const;
   virtual FWDocument* MakeDocument();
   virtual void OpenDocuments(const std::list<FWFilePath>& paths);  // from the command line and from outside
+  virtual bool TakesDocuments() const { return true; }  // of other starts of the program; asked once
   virtual void OpenDocumentFile(const FWFilePath& path);
   virtual void WindowClosing(FWWindow* /*window*/) {}
   virtual void DoSuspend() {}  // another program comes to the front

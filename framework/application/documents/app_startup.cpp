@@ -97,7 +97,6 @@ static void OpenFrame() {
   desktop.native->AcceptFiles([](const desktop::Point& inFrame) {
     return !HasDragReceivers(FindWindowAtPoint(FWPointInFrame(inFrame)));
   });
-  FWStartOpenRequests();
   state.SetHasFrame(true);
   if (state.GetStartMaximized()) desktop.native->ShowFrame(true);
 }

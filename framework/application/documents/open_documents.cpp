@@ -1,7 +1,10 @@
 #include "framework/application/documents/open_documents.h"
 
+#include <strings.h>
+
 #include <algorithm>
 #include <filesystem>
+#include <iostream>
 #include <list>
 #include <memory>
 #include <optional>
@@ -21,6 +24,7 @@ struct WaitingDocuments {
   std::vector<FWDocumentType> types;
   std::vector<std::string> paths;
   bool hasStarted = false;
+  bool hasPassedOver = false;
   std::unique_ptr<desktop::OpenRequests> requests;
 };
 
@@ -35,35 +39,55 @@ static WaitingDocuments& Waiting() {
 
 void FWSetDocumentTypes(std::vector<FWDocumentType> types) { Waiting().types = std::move(types); }
 
-bool HasDocumentExtension(std::string_view path) {
+// In any case: documents come from systems that ignore it, and file managers open them whatever it is.
+bool HasDocumentExtension(const std::string& path) {
   const size_t dot = path.rfind('.');
-  return dot != std::string_view::npos &&
-         std::ranges::find(Waiting().types, path.substr(dot + 1), &FWDocumentType::extension) !=
-             Waiting().types.end();
+  return dot != path.npos && std::ranges::any_of(Waiting().types, [&](const FWDocumentType& type) {
+           return strcasecmp(type.extension.c_str(), path.c_str() + dot + 1) == 0;
+         });
+}
+
+void FWPassOverDocument(const std::string& path, const std::string& reason) {
+  const std::string program = std::filesystem::path(platform::ProgramPath()).stem();
+  std::cerr << program + " Error: A file was passed over because " + reason + ".  File: " + path + '\n';
+  Waiting().hasPassedOver = true;
+}
+
+bool FWHasPassedOverDocuments() { return Waiting().hasPassedOver; }
+
+static void PassOverStranger(const std::string& path) {
+  std::string endings;
+  for (const FWDocumentType& type : Waiting().types)
+    endings += (endings.empty() ? "\"." : " or \".") + type.extension + '"';
+  if (!endings.empty()) FWPassOverDocument(path, "its name does not end in " + endings);
 }
 
 // ---- Other programs ----
 
-static std::string ProgramName() { return std::filesystem::path(platform::ProgramPath()).stem(); }
+static bool HandOver(const std::string& path) {
+  return desktop::SendRequest(platform::ProgramPath(), desktop::OpenCommand(std::filesystem::absolute(path)));
+}
 
 bool FWHandOverDocuments() {
   std::vector<std::string> documents = platform::ProgramArguments();
-  std::erase_if(documents, [](const std::string& path) { return !HasDocumentExtension(path); });
-  return !documents.empty() && std::ranges::all_of(documents, [](const std::string& path) {
-    return desktop::SendRequest(ProgramName(), desktop::OpenCommand(std::filesystem::absolute(path)));
-  });
+  const auto strangers = std::ranges::stable_partition(documents, HasDocumentExtension);
+  const std::ranges::subrange own(documents.begin(), strangers.begin());
+  if (own.empty() || !std::ranges::all_of(own, HandOver)) return false;
+  std::ranges::for_each(strangers, PassOverStranger);
+  return true;
 }
 
 void FWStartOpenRequests() {
   std::unique_ptr<desktop::OpenRequests>& requests = Waiting().requests;
-  if (!requests) requests = std::make_unique<desktop::OpenRequests>(ProgramName(), WakeEventLoop);
+  if (!requests) requests = std::make_unique<desktop::OpenRequests>(platform::ProgramPath(), WakeEventLoop);
 }
 
 void FWStopOpenRequests() { Waiting().requests.reset(); }
 
 bool Win32CheckSingleInstance(const std::string& /*windowTitle*/) {
   FWStartOpenRequests();
-  return !Waiting().requests->IsFirst() && desktop::SendRequest(ProgramName(), desktop::kComeToFront);
+  return !Waiting().requests->IsFirst() &&
+         desktop::SendRequest(platform::ProgramPath(), desktop::kComeToFront);
 }
 
 static void TakeRequests() {
@@ -92,7 +116,11 @@ void FlushOpenDocumentQueue() {
   TakeRequests();
   std::list<FWFilePath> documents;
   for (const std::string& path : std::exchange(Waiting().paths, {})) {
-    if (HasDocumentExtension(path)) documents.emplace_back(path.c_str());
+    if (HasDocumentExtension(path)) {
+      documents.emplace_back(path.c_str());
+    } else {
+      PassOverStranger(path);
+    }
   }
   if (!documents.empty()) FWApp::Instance()->OpenDocuments(documents);
 }

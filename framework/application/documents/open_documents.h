@@ -1,7 +1,6 @@
 #pragma once
 
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "framework/desktop/document_types.h"
@@ -11,13 +10,17 @@
 
 using FWDocumentType = desktop::DocumentType;
 void FWSetDocumentTypes(std::vector<FWDocumentType> types);  // without any, nothing opens in these ways
-bool HasDocumentExtension(std::string_view path);
+bool HasDocumentExtension(const std::string& path);
 
-// To be asked as a program starts, once its types are set. When it runs already for this user, that one gets
-// the documents of the command line, and true tells this one to end.
+// A file of another type is passed over; an application may pass over documents too. Standard error tells.
+void FWPassOverDocument(const std::string& path, const std::string& reason);
+bool FWHasPassedOverDocuments();
+
+// To be asked as a program starts, once its types are set. When it runs already for this user, from the same
+// folder, that one gets the documents of the command line, and true tells this one to end.
 bool FWHandOverDocuments();
 
-void FWStartOpenRequests();  // other programs can ask from now on
+void FWStartOpenRequests();  // other starts of the program can hand over their documents from now on
 void FWStopOpenRequests();
 
 void PushOpenDocument(const std::string& path);
