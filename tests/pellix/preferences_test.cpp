@@ -23,6 +23,14 @@ TEST(Preferences, AreTheDefaultUnlessTheFileIsSound) {
   }
 }
 
+TEST(Preferences, ComeWithTheProgramAndLetTheEngineChoose) {
+  const ProgramFolder folder;
+  const std::filesystem::path tests = std::filesystem::path(__FILE__).parent_path().parent_path();
+  std::filesystem::copy(tests.parent_path() / "pellix/installed_preferences", folder / kFile);
+  LoadPreferences();
+  EXPECT_EQ(GetMemoryUsageMB(), 0);
+}
+
 TEST(Preferences, AreSavedLaterWhenItFails) {
   const ProgramFolder folder;
   LoadPreferences();
@@ -34,7 +42,15 @@ TEST(Preferences, AreSavedLaterWhenItFails) {
   EXPECT_EQ(folder.Read(kFile), "PPRF\0\0\0\1\0\0\1\2"s);
 }
 
+using PreferencesFolder = ScriptedPellix;
 using MemoryDialog = ScriptedPellix;
+
+TEST_F(PreferencesFolder, IsThatOfTheProgram) {
+  FWFilePath path;
+  person.Then([&] { FWApp::Instance()->GetPreferencesFolder(&path); });
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(path.View(), folder / "Preferences");
+}
 
 TEST_F(MemoryDialog, SetsTheBudgetOfTheNextRender) {
   std::vector<uint64_t> budgets;
