@@ -66,7 +66,9 @@ static void ReadProgramSwatches(const FWFilePath& path, CSwatchList& list) {
   try {
     ReadSwatchCollection(path, list);
   } catch (FWException& exception) {
-    const std::string name = SetAside(path);
+    // One that does not open may be sound: another program is at work on it, or it is somebody else's.
+    const bool isDamaged = !dynamic_cast<const FWOpenFailedException*>(&exception);
+    const std::string name = isDamaged ? SetAside(path) : kFileName;
     swatches.mayReplaceFile = name != kFileName;
     exception.ReportCouldNot(("load the color swatches, which stay in \"" + name + "\",").c_str());
   }

@@ -7,6 +7,7 @@
 #include "colorpicker/swatch_files.h"
 #include "framework/application/menus/popup_drawing.h"
 #include "framework/desktop/file_names.h"
+#include "platform/files.h"
 #include "tests/support/scripted_application.h"
 
 using desktop::Point;
@@ -119,6 +120,18 @@ TEST_F(SwatchFileTest, ADamagedFileIsKept) {
     EXPECT_EQ(folder.Read(keptAs), half);
     EXPECT_EQ(Stored().Count(), 5);
   }
+}
+
+TEST_F(SwatchFileTest, OneThatAnotherProgramHoldsStaysAsItIs) {
+  SwatchPicker::LoadSwatches();
+  const auto before = folder.Files();
+  const int held = platform::OpenFile((folder / kFileName).c_str(), platform::FileAccess::readWrite);
+  SwatchPicker::LoadSwatches();
+  EXPECT_EQ(side.alerts.size(), 1u);
+  platform::CloseFile(held);
+  SwatchPicker::SwatchesChanged();
+  SwatchPicker::StoreSwatches();
+  EXPECT_EQ(folder.Files(), before);
 }
 
 TEST_F(SwatchFileTest, IsWrittenWhenThereIsNeed) {
