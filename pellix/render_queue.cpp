@@ -41,8 +41,8 @@ static const char* StatusAfter(RenderOutcome outcome) {
 }
 
 void Pel_RenderTimer::Render(const Zavuv::FS_Path& path) {
+  ForgetLastJob();
   SetInfoText(kFileSlot, path.GetLastName());  // until the engine names its output
-  SetInfoText(kStatusSlot, "");
   std::string message;
   const RenderOutcome outcome = RenderControlFile(path, ConcernsSlave(path) ? &link : nullptr, message);
   hasMissedOne |= outcome != RenderOutcome::done;

@@ -38,3 +38,17 @@ void InitInterfaceRec() {
   SetInfoText(kVersionSlot, "8.0");
   SetInfoText(kCreatedSlot, DateOf(lent.programPath));
 }
+
+void ForgetLastJob() {
+  InterfaceRec& record = lent.record;
+  for (int32_t slot = kCreatedSlot + 1; slot <= InterfaceRec::kInfoSlots; ++slot) {
+    SetInfoText(InfoSlot(slot), "");
+  }
+  record.progressTitle = record.progressItem = {};
+  std::ranges::fill(record.progressNumber, 0);
+  std::ranges::fill(record.barFraction, 0.0f);
+  std::ranges::fill(record.barColor, InterfaceColor());
+  record.currentFrame = record.firstFrame = record.lastFrame = 0;
+  record.progressChanges = record.frameChanges = ~0u;
+  std::fill_n(record.previewPixels, int64_t{record.previewBounds.bottom} * record.previewRowBytes, 0);
+}

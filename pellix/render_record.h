@@ -7,6 +7,7 @@
 // The one record that Pellix lends to the engine.
 InterfaceRec* GetInterfaceRec();
 void InitInterfaceRec();
+void ForgetLastJob();  // the next one may have nothing to tell
 
 // The texts of the record that Pellix writes itself: the first three as it starts, the others between
 // renders.

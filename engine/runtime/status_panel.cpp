@@ -214,7 +214,7 @@ static void StatusWriteScene() {
   Show(kFreeMemory, ByteCountToPString(AvailableVirtualMemory()));
   ShowDimensions(kImageResolution, frame.settings.raster.imageRect.width,
                  frame.settings.raster.imageRect.height);
-  Show(kPixelRatio, DoubleToPString(frame.camera.projection.aspect, 2));
+  Show(kPixelRatio, DoubleToPString(std::fabs(frame.camera.projection.aspect), 2));
   Show(kBackground, StatusTextBackground(environment.background));
   Show(kPerspective, frame.camera.projection.perspective ? "On" : "Off");
   Show(kAmbient, StatusTextAmbient(environment.ambient));

@@ -150,6 +150,27 @@ TEST_F(Statistics, ShowsBandsFramesAndThePreview) {
   });
 }
 
+TEST_F(Statistics, AJobThatTellsNothingShowsNothingOfTheLastOne) {
+  std::vector<uint32_t> atStart;
+  person.Then([&] { atStart = Screen(); });
+  const std::string talkative = AddJob("job.pxq", [](InterfaceRec& record) {
+    for (int32_t slot = kCreatedSlot + 1; slot <= InterfaceRec::kInfoSlots; ++slot) {
+      SetInfoText(InfoSlot(slot), "W");
+    }
+    record.progressTitle = record.progressItem = TempPString("W");
+    std::ranges::fill(record.progressNumber, 7);
+    std::ranges::fill(record.barFraction, 0.5f);
+    std::ranges::fill(record.barColor, InterfaceColor{0xFFFF, 0, 0});
+    record.currentFrame = record.lastFrame = 7;
+    record.progressChanges = record.frameChanges = ~0u;
+    std::fill_n(record.previewPixels, 180 * record.previewRowBytes, 255);
+  });
+  Drop({talkative}).PassTime(1000).Then([&] { EXPECT_GT(ChangedSince(atStart).Height(), 400); });
+  Drop({folder / "missing.pxq"}).PassTime(1000);
+  person.Then([&] { EXPECT_LE(ChangedSince(atStart).bottom, 22); });  // its name, and that it is missing
+  EXPECT_TRUE(Run());
+}
+
 TEST_F(Statistics, APauseChangesTheSignAlone) {
   std::vector<uint32_t> running;
   person.Then([&] { running = Screen(); }).ChooseMenu("File/Pause");

@@ -97,7 +97,7 @@ TEST_F(StatusPanel, DescribesTheScene) {
   frame.environment.fogColor = {fraction(255), fraction(0), fraction(128)};
   frame.environment.fogKind = 1;
   frame.environment.ambient = {0.125f, 0.125f, 0.125f};
-  frame.camera.projection.aspect = 0.9;
+  frame.camera.projection.aspect = -0.9;  // of a picture that stands upright
   PostStatusEvent(kStatusScene);
   EXPECT_EQ(Text(8), "720x486");
   EXPECT_EQ(Text(11), "0.9");
