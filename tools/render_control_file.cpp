@@ -20,7 +20,7 @@ constexpr char kUsage[] =
 
 Renders a control file and shows the progress. A file that was rendered to its end is deleted.
 
-  --program-folder DIR  where preferences and the page cache lie and relative names lead;
+  --program-folder DIR  where preferences and the page cache lie and names without a folder lead;
                         this program's own folder when not given
   --memory-limit MB     memory that the renderer may take
 
