@@ -34,7 +34,7 @@ void StaticText::Draw(FWDrawContext& context) {
     context.DrawLabelText(textLocation.h, textLocation.v, text, IsDisabled());
   } else if (style == kBoldBlock || style == kBlock) {
     if (style == kBoldBlock) context.SetTextBold(true);
-    context.DrawTextInRect(GetBounds(), text);
+    context.DrawTextInRect(GetBounds(), text, breaksWords);
   }
 }
 

@@ -21,6 +21,7 @@ class StaticText : public FWNamedView<StaticText> {
   void SetText(std::string_view newText);  // the old one goes at once
   const FWString& GetText() const { return text; }
   void SetDialogFont(bool flag) { hasDialogFont = flag; }  // an international one, where texts need it
+  void SetBreaksWords(bool flag) { breaksWords = flag; }   // of a block, where they are too long for it
 
   static void GSetString(FWWindow* window, int32_t id, std::string_view text,
                          FWDrawContext* context = nullptr);
@@ -30,5 +31,5 @@ class StaticText : public FWNamedView<StaticText> {
   int32_t style = kLabel;
   FWDynamicString text;
   FWPoint textLocation;  // the start of a label's baseline
-  bool hasDialogFont = false;
+  bool hasDialogFont = false, breaksWords = false;
 };

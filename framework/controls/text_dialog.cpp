@@ -1,5 +1,7 @@
 #include "framework/controls/text_dialog.h"
 
+#include <algorithm>
+
 #include "framework/controls/dialog_text.h"
 #include "framework/controls/edit_text.h"
 #include "framework/controls/push_button.h"
@@ -8,23 +10,26 @@
 
 void FWGetTextDlog::PrepareModal() {
   const FWDialogText dialogText;
-  const int32_t line = dialogText.lineHeight;
+  FWRect promptRect(12, 10, 310, 10);
+  if (prompt) {
+    const int32_t needed = FWDialogText::kStyle.MeasureHeight(prompt, promptRect.Width(), true);
+    promptRect.bottom += int16_t(std::max(dialogText.lineHeight, needed + dialogText.metrics.descent));
+  }
   FWRect position;
-  const int32_t content = 10 + (prompt ? line : 0) + dialogText.fieldHeight + 38;
+  const int32_t content = promptRect.bottom + dialogText.fieldHeight + 38;
   GetAlertPosition(&position, 320, content + GetFrameOffsetV() + GetFrameOffsetH());
   CreateInRect(nullptr, position);
 
   FWView& root = *ViewMngr().GetViewTree();
-  int32_t top = 10;
   if (prompt) {
     auto* const label = new StaticText;
-    label->Init(this, FWRect(12, top, 310, top + line), prompt, StaticText::kBoldBlock);
+    label->Init(this, promptRect, prompt, StaticText::kBoldBlock);
+    label->SetBreaksWords(true);
     root.AddLastChild(label);
-    top = label->GetBounds().bottom;
   }
 
   edit = new EditText;
-  edit->Init(this, FWRect(10, top, 310, top + 17));
+  edit->Init(this, FWRect(10, promptRect.bottom, 310, promptRect.bottom + 17));
   edit->SetText(*text);
   edit->SetInternational(FWGetInternationalText() != 0);
   edit->SelectAll();

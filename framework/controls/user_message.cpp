@@ -66,7 +66,9 @@ FWUserMsg::Layout FWUserMsg::CalcLayout() const {
   if (!layout.icon.IsEmpty()) layout.icon.Offset(kMargin, kMargin);
   if (!text.empty()) {
     const int32_t lines = FWDialogText::kStyle.MeasureText(text) / kTextWidth + 2 + CountLineBreaks(text);
-    layout.message = place(kTextWidth, lines * line, layout.icon.right + 20, layout.icon.top + kMargin);
+    const int32_t needed = GetFont().OrInternational().MeasureHeight(text, kTextWidth, true);
+    layout.message =
+        place(kTextWidth, std::max(lines * line, needed), layout.icon.right + 20, layout.icon.top + kMargin);
   }
 
   const int32_t firstWidth = buttonWidth(first, 40);
@@ -110,6 +112,7 @@ void FWUserMsg::AddControls(const Layout& layout) {
 
   auto* const message = add(new StaticText, layout.message, text, StaticText::kBlock);
   message->SetDialogFont(true);
+  message->SetBreaksWords(true);
   if (icon) add(new PictureBox, layout.icon, icon);
   add(new OKButton, layout.first, first.c_str())->SetDefaultButton();
   if (!second.empty()) add(new CancelButton, layout.second, second.c_str())->SetCancelButton();

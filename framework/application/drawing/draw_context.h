@@ -100,7 +100,8 @@ class FWDrawContext : public FWImageContext {
   void DrawString(std::string_view text);                                       // the pen moves along
   void DrawTextToFit(std::string_view text, int32_t width, bool flag = false);  // else cut, with "..."
   void DrawTextToFitAt(int32_t h, int32_t v, std::string_view text, int32_t width, bool flag = false);
-  void DrawTextInRect(const FWRect& rect, std::string_view text);  // breaks lines between words
+  // Breaks lines between words. One that is too long sticks out, or is broken too.
+  void DrawTextInRect(const FWRect& rect, std::string_view text, bool breaksWords = false);
   void DrawShadowedText(int32_t h, int32_t v, std::string_view text, const FWColor& color,
                         const FWColor& shadow, int32_t width = 0, bool flag = false);
   void DrawLabelText(int32_t h, int32_t v, std::string_view text, bool isDisabled, int32_t width = 0,

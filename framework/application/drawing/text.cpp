@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <string>
+#include <vector>
 
 #include "framework/application/drawing/draw_savers.h"
 #include "framework/application/drawing/draw_target.h"
@@ -81,32 +82,53 @@ void FWDrawContext::DrawTextToFitAt(int32_t h, int32_t v, std::string_view text,
 
 // ---- Paragraphs ----
 
-// Takes a line off the text, with the blanks and the line break behind it. A word that is too long for any
-// line stays whole.
-static std::string_view TakeLine(std::string_view& text, const desktop::Font& font, int32_t width) {
-  const std::string_view paragraph = text.substr(0, text.find_first_of("\r\n"));
-  size_t end = font.Fit(paragraph, width);
-  if (end < paragraph.size()) {
-    const size_t lastBlank = paragraph.rfind(' ', end);
-    end = std::min(lastBlank != text.npos ? lastBlank : paragraph.find(' ', end), paragraph.size());
-  }
-  text.remove_prefix(std::min(text.find_first_not_of(' ', end), text.size()));
-  if (text.starts_with("\r\n")) {
-    text.remove_prefix(2);
-  } else if (text.starts_with('\r') || text.starts_with('\n')) {
-    text.remove_prefix(1);
-  }
-  return paragraph.substr(0, end);
+// Where the first line of a paragraph ends. A word that is too long for any line stays whole, or is broken
+// behind a slash, so that names in a path can be read.
+static size_t FindLineEnd(std::string_view paragraph, const desktop::Font& font, int32_t width,
+                          bool breaksWords) {
+  const size_t fitting = font.Fit(paragraph, width);
+  if (fitting == paragraph.size()) return fitting;
+  const size_t lastBlank = paragraph.rfind(' ', fitting);
+  if (lastBlank != paragraph.npos) return lastBlank;
+  if (!breaksWords || fitting == 0) return std::min(paragraph.find(' ', fitting), paragraph.size());
+  const size_t lastSlash = paragraph.rfind('/', fitting - 1);
+  return lastSlash != paragraph.npos && lastSlash > 0 ? lastSlash + 1 : fitting;
 }
 
-void FWDrawContext::DrawTextInRect(const FWRect& rect, std::string_view text) {
-  const DrawTarget target(*this);
-  const desktop::Rect area = target.Pixels(rect);
-  const desktop::Font& font = FontOf(holder->font);
-  desktop::Point baseline{area.left, area.top + font.Ascent()};
+// Without the blanks and the line breaks between them.
+static std::vector<std::string_view> BreakLines(std::string_view text, const desktop::Font& font,
+                                                int32_t width, bool breaksWords) {
+  std::vector<std::string_view> lines;
   while (!text.empty()) {
-    DrawLine(target, font, baseline, TakeLine(text, font, area.Width()), holder->foreColor);
-    baseline.y += font.Ascent() + font.Descent();
+    const std::string_view paragraph = text.substr(0, text.find_first_of("\r\n"));
+    const size_t end = FindLineEnd(paragraph, font, width, breaksWords);
+    lines.push_back(paragraph.substr(0, end));
+    text.remove_prefix(std::min(text.find_first_not_of(' ', end), text.size()));
+    if (text.starts_with("\r\n")) {
+      text.remove_prefix(2);
+    } else if (text.starts_with('\r') || text.starts_with('\n')) {
+      text.remove_prefix(1);
+    }
+  }
+  return lines;
+}
+
+static int32_t LineDistance(const desktop::Font& font) { return font.Ascent() + font.Descent(); }
+
+int32_t FWTextStyle::MeasureHeight(std::string_view text, int32_t width, bool breaksWords) const {
+  const float scale = FWGetDisplayScale();
+  const desktop::Font& found = FontOf(*this);
+  const size_t lines = BreakLines(text, found, int32_t(float(width) * scale), breaksWords).size();
+  return int32_t(float(lines) * float(LineDistance(found)) / scale);
+}
+
+void FWDrawContext::DrawTextInRect(const FWRect& rect, std::string_view text, bool breaksWords) {
+  const DrawTarget target(*this);
+  const desktop::Font& font = FontOf(holder->font);
+  desktop::Point baseline = target.Pixel(rect.left, rect.top) + desktop::Point{0, font.Ascent()};
+  for (const std::string_view line : BreakLines(text, font, target.Scaled(rect.Width()), breaksWords)) {
+    DrawLine(target, font, baseline, line, holder->foreColor);
+    baseline.y += LineDistance(font);
   }
   MoveTo(rect.right, rect.bottom);
 }

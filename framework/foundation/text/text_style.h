@@ -22,6 +22,8 @@ struct FWTextStyle {
 
   // Defined with the drawing of text. Measures are in units of the framework.
   int32_t MeasureText(std::string_view text) const;
+  int32_t MeasureHeight(std::string_view text, int32_t width,
+                        bool breaksWords = false) const;  // as DrawTextInRect() breaks its lines
   FWFontMetrics GetFontMetrics() const;
   FWTextStyle OrInternational() const;  // another one, where the person's texts need it
 };

@@ -177,6 +177,31 @@ TEST_F(ControlsTest, ALongMessageEndsWithAWholeCharacter) {
   Dependable::SendMessage(&message, Dependable::IsBeingDeleted);
 }
 
+// Two texts that differ in their last digit alone look different.
+TEST_F(ControlsTest, TheEndOfALongTextCanBeRead) {
+  const auto show = [this](FWModalDialog&& dialog) {
+    std::vector<uint32_t> picture;
+    side.Then([&] { picture = test_support::CopyPixels(desktop::Get().windows.Pixels(dialog.GetHWND())); });
+    side.Stroke(keys::kReturn, "\r");
+    dialog.DoModal();
+    Dependable::SendMessage(&dialog, Dependable::IsBeingDeleted);
+    return picture;
+  };
+  const std::string texts[] = {
+      "Could not read /home/person/films/house/scenes/kitchen/models/chairs/old_chair_with_arms.0",
+      "The port number is already in use, please enter another one than 1477",
+      std::string(100, 'M'),
+      "One" + std::string(20, '\r') + "Two ",
+  };
+  for (const std::string& text : texts) {
+    EXPECT_NE(show(FWUserMsg("%s1", text.c_str())), show(FWUserMsg("%s2", text.c_str()))) << text;
+    FWStr<63> name;
+    EXPECT_NE(show(FWGetTextDlog((text + '1').c_str(), &name, nullptr)),
+              show(FWGetTextDlog((text + '2').c_str(), &name, nullptr)))
+        << text;
+  }
+}
+
 TEST_F(ControlsTest, AccessorsReportAControlOfAnotherClass) {
   Add<PushButton>(FWRect(10, 10, 80, 30), "Go", 0).SetID(7);
   const test_support::RecordedAlerts alerts;

@@ -94,17 +94,21 @@ TEST_F(TextDrawing, BreaksLinesBetweenWords) {
   struct Case {
     const char* text;
     std::vector<const char*> lines;
+    bool breaksWords = false;
   };
   const Case cases[] = {
       {"The disk is full.", {"The disk", "is full."}},
       {"The   disk  is\r\nfull.", {"The", "disk  is", "full."}},
       {"One\n\nTwo\rA", {"One", "", "Two", "A"}},
       {"Unbreakable word", {"Unbreakable", "word"}},
+      {"Unbreakable word", {"Unbreak", "able", "word"}, true},
+      {"in /home/film/shot.sc", {"in", "/home/", "film/", "shot.sc"}, true},
+      {"/Unbreakable", {"/Unbreak", "able"}, true},
       {"", {}},
   };
   for (const Case& sample : cases) {
     const std::string broken = Picture([&](FWDrawContext& context) {
-      context.DrawTextInRect(FWRect(20, 5, 65, 55), sample.text);
+      context.DrawTextInRect(FWRect(20, 5, 65, 55), sample.text, sample.breaksWords);
       EXPECT_EQ(context.GetPenLocation(), (FWPoint{55, 65}));
     });
     EXPECT_EQ(broken, Picture([&](FWDrawContext& context) {
@@ -115,6 +119,8 @@ TEST_F(TextDrawing, BreaksLinesBetweenWords) {
                 }
               }))
         << sample.text;
+    EXPECT_EQ(FWTextStyle().MeasureHeight(sample.text, 45, sample.breaksWords),
+              12 * int32_t(sample.lines.size()));
   }
 }
 
