@@ -244,6 +244,7 @@ void FWEventDispatcher::DoWindowPartClick(FWEvent& event) {
   if (!event.window) return;
   FWWindow& window = *event.window;
   MakeWindowDocumentCurrent(event);
+  window.ViewMngr().FinishTyping();
   event.message = window.FindPart(event.globalPoint);
   switch (event.message) {
     case FWWindow::kThirdBox:

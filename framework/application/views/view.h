@@ -37,6 +37,7 @@ class FWView : public FWEventHandler,
   virtual FWEventHandler* GetDelegate() const { return delegate; }
 
   virtual bool SetKeyFocus(bool /*hasFocus*/) { return false; }  // for typing
+  virtual void FinishTyping() {}  // before a click elsewhere in the window, and before Tab
   virtual bool MouseEnter() { return false; }
   virtual bool MouseWithin() { return false; }
   virtual bool MouseLeave();

@@ -154,6 +154,10 @@ void FWViewMngr::SetKeyView(FWView* view) {
   window->KeyViewChanged(view);
 }
 
+void FWViewMngr::FinishTyping() {
+  if (keyView) keyView->FinishTyping();
+}
+
 void FWViewMngr::CheckKeyView() {
   if (keyView && !keyView->CanBeSeen()) SetKeyView(nullptr);
 }
@@ -181,6 +185,7 @@ FWView* FWViewMngr::HandleKey(FWEvent& event) {
   const int32_t character = event.GetCharacter();
   if (character == key_characters::kReturn && !EndTyping(window)) return nullptr;
   if (character != key_characters::kTab || event.IsCommand()) return keyView;
+  FinishTyping();
   MoveKeyView(event.IsShift());
   return CanBeTypedInto(keyView) ? keyView : nullptr;
 }
@@ -217,7 +222,9 @@ FWView* FWViewMngr::HandleEvent(FWEvent& event) {
     case FWEvent::kMouseUp: {
       if (!EndTyping(window)) return nullptr;
       FWView* const hit = HitTest(event.localPoint, false);
-      const bool takesKeys = event.GetType() == FWEvent::kMouseDown && hit && hit->IsInTabList();
+      const bool isPress = event.GetType() == FWEvent::kMouseDown;
+      if (isPress && hit != keyView) FinishTyping();
+      const bool takesKeys = isPress && hit && hit->IsInTabList();
       if (!hit || (takesKeys && hit != keyView)) SetKeyView(hit);
       return hit;
     }

@@ -31,6 +31,7 @@ class FWViewMngr : public Dependable {
 
   void SetKeyView(FWView* view);
   FWView* GetKeyView() const { return keyView; }
+  void FinishTyping();                                    // of the key view
   void CheckKeyView();                                    // one that can't be seen is typed into no more
   void SetHandlesKeys(bool flag) { handlesKeys = flag; }  // whether it is asked first
   bool GetHandlesKeys() const { return handlesKeys; }

@@ -93,6 +93,7 @@ class FWOutlineView : public FWView {
   bool DoMouseDown(FWEvent& event) override;
   bool MouseWithin() override;
   bool SetKeyFocus(bool hasFocus) override { return editor && editor->SetKeyFocus(hasFocus); }
+  void FinishTyping() override { EndRename(true); }
   bool DoKeyDown(FWEvent& event) override;
   bool DoAutoKey(FWEvent& event) override;
   bool DoCut(FWEvent& event) override { return editor && editor->DoCut(event); }

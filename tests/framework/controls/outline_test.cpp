@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "framework/controls/push_button.h"
 #include "tests/framework/controls/outline_application.h"
 #include "tests/framework/controls/outline_items.h"
 
@@ -209,6 +210,26 @@ TEST_F(OutlineTest, ReturnRenamesTheSelectedItem) {
   With(keys::kShift, [&] { side.Click(At(kName, 1)); }).side.Stroke(keys::kReturn, "\r");
   Play();
   EXPECT_FALSE(outline.IsRenaming()) << "of two items";
+}
+
+TEST_F(OutlineTest, WhoGoesOnElsewhereKeepsTheNewName) {
+  Add<PushButton>(FWRect(260, 10, 330, 30), "OK", 0).SetTarget(nullptr);
+  constexpr Point kTab{-1, -1};
+  const std::pair<const char*, Point> places[] = {{"Button", content + Point{290, 20}},
+                                                  {"Background", content + Point{290, 200}},
+                                                  {"Title", {200, 10}},
+                                                  {"Next field", kTab}};
+  for (const auto& [name, place] : places) {
+    side.Click(At(kName, 1)).Stroke(keys::kReturn, "\r").Type(name);
+    if (place == kTab) {
+      side.Stroke(keys::kTab, "\t");
+    } else {
+      side.Click(place);
+    }
+    Play();
+    EXPECT_EQ(forest.Get(0)->Get(0)->name, name);
+    EXPECT_FALSE(outline.IsRenaming()) << name;
+  }
 }
 
 TEST_F(OutlineTest, ANameIsTypedWhereItsRowGoes) {
