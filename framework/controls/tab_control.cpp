@@ -51,10 +51,11 @@ int32_t TabControl::PlaceTabs() {
     return tabs.empty() ? 0 : tabs.back().rect.right - bounds.left + 10;
   }
 
-  panel.left += int16_t(widest + 9);
+  constexpr int32_t kLabelLeft = 9, kLabelGap = 3;  // the panel's edge would cover a letter that touches it
+  panel.left += int16_t(kLabelLeft + widest + kLabelGap);
   int32_t top = bounds.top + 5;
   for (Tab& tab : tabs) {
-    tab.labelLocation.Set(bounds.left + 9, top + 17);
+    tab.labelLocation.Set(bounds.left + kLabelLeft, top + 17);
     tab.rect.Set(bounds.left, top, panel.left, top + 25);
     top += 29;
   }

@@ -3,6 +3,7 @@
 #include "framework/controls/divider.h"
 #include "framework/controls/edit_text.h"
 #include "framework/controls/group.h"
+#include "framework/controls/static_text.h"
 #include "framework/controls/tab_control.h"
 #include "framework/controls/user_control.h"
 #include "tests/framework/controls/control_application.h"
@@ -55,6 +56,30 @@ TEST_F(ContainersTest, TabsBringTheirPagesToTheFront) {
   Play();
   EXPECT_EQ(tabs.GetActiveTab(), 0);
   EXPECT_EQ(window.TakeNotes(), "");
+}
+
+TEST_F(ContainersTest, TabsAtTheSideShowTheirWholeTitles) {
+  auto& tabs = Add<TabControl>(FWRect(10, 10, 200, 150), kTitles);
+  tabs.SetTabsOnTop(false);
+  const std::string_view widest = *std::ranges::max_element(
+      kTitles, {}, [&](std::string_view title) { return tabs.GetWindowFont().MeasureText(title); });
+  Add<StaticText>(FWRect(300, 100, 0, 0), widest, StaticText::kLabel);
+  const auto copy = [&](int32_t left, int32_t baseline) {
+    std::vector<uint32_t> pixels;
+    const int32_t width = tabs.GetWindowFont().MeasureText(widest) + 1;  // with its shadow
+    for (int32_t row = baseline - 10; row < baseline + 3; ++row) {
+      const uint32_t* const start =
+          desktop::Get().windows.Pixels(window.GetHWND()).Row<uint32_t>(content.y + row) + content.x + left;
+      pixels.insert(pixels.end(), start, start + width);
+    }
+    return pixels;
+  };
+  for (const int32_t current : {0, 1}) {
+    tabs.SetCurrentBranch(current);
+    window.InvalRect(nullptr);
+    Play();
+    EXPECT_EQ(copy(10 + 9, 10 + 5 + 29 + 17), copy(300, 110)) << "while tab " << current << " is open";
+  }
 }
 
 namespace {
