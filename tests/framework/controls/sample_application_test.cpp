@@ -111,7 +111,12 @@ TEST_F(SampleApplicationTest, TypesIntoTheActiveWindow) {
 
 TEST_F(SampleApplicationTest, ShowsOneOfEachControl) {
   const Point content{33, 57};
-  side->ChooseMenu("File/Show Controls...");
+  side->ChooseMenu("File/Show Controls...").Then([] {
+    PreorderTraversal<FWView> views(GetFrontWindow()->ViewMngr().GetViewTree(), false);
+    for (const FWView* view = views.First(); view; view = views.Next()) {
+      EXPECT_EQ(view->GetIcon() != nullptr, view->GetName() != "FWView") << view->GetName().GetText();
+    }
+  });
   side->Click(content + Point{20, 16}).Click(content + Point{30, 46});  // governs the radio buttons
   side->Click(content + Point{20, 16}).Click(content + Point{30, 46});
   side->Click(content + Point{240, 50}).Type("Ada").Click(content + Point{240, 80});
