@@ -50,7 +50,6 @@ FWColor ColorButton::GGetColor(FWWindow* window, int32_t id, FWView* view) {
 void ColorButton::Draw(FWDrawContext& context) {
   const FWColorSaver colors(context);
   const FWRect& bounds = GetBounds();
-  context.FillRectWithColor(bounds, FWGetInterfaceColor(kFWFace));
   FWRect box(bounds.left, bounds.top, bounds.right - 1, bounds.bottom - 1);
   if (GetState()) {
     box.Offset(1, 1);

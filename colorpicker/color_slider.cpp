@@ -84,19 +84,15 @@ void ColorSlider::SetBaseColor(const FWColor& color) {
 
 void ColorSlider::RedrawRamp() {
   if (slice) slice->Paint();
-  if (!CanBeSeen()) return;
-  FWDrawContext context(this);
-  DrawRamp(context);
+  FWRedraw(*this);
 }
 
 // ---- Drawing ----
 
-void ColorSlider::DrawRamp(FWDrawContext& context) const {
-  if (painter) context.DrawImageAt(slice.get(), Inset(GetTrack(), 2));
-}
-
 void ColorSlider::Draw(FWDrawContext& context) {
-  DrawRamp(context);
+  const FWColorSaver colors(context);
+  if (painter) context.DrawImageAt(slice.get(), Inset(GetTrack(), 2));
+  context.DrawSunkenBevel(GetTrack());
   DrawThumb(context);
 }
 
@@ -109,14 +105,8 @@ int32_t ColorSlider::GetThumbOffset() const {
 }
 
 // A triangle, whose tip touches the bevel.
-void ColorSlider::DrawThumb(FWDrawContext& context) {
-  const FWColorSaver colors(context);
-  const FWRect& track = GetTrack();
-  const int32_t x = track.left + 1 + GetThumbOffset(), y = track.bottom - 1;
-  context.FillRectWithColor(FWRect(track.left - 5, y + 1, track.right + 5, y + 7),
-                            FWGetInterfaceColor(kFWFace));
-  context.DrawSunkenBevel(track);
-
+void ColorSlider::DrawThumb(FWDrawContext& context) const {
+  const int32_t x = GetTrack().left + 1 + GetThumbOffset(), y = GetTrack().bottom - 1;
   FWPen pen(context);
   pen.Color(kFWBlack).Line(x, y, x + 6, y + 6).To(x - 6, y + 6).To(x, y);
   const auto shade = [this](int32_t index) { return IsTracking() ? kFWDark : index; };

@@ -30,11 +30,10 @@ class ColorSlider : public FWNamedView<ColorSlider, Slider> {
  protected:
   bool HitThumb(const FWPoint& point) const override;
   float ValueFromPoint(const FWPoint& point) const override;
-  void DrawThumb(FWDrawContext& context) override;
 
  private:
   int32_t GetThumbOffset() const;
-  void DrawRamp(FWDrawContext& context) const;
+  void DrawThumb(FWDrawContext& context) const;
 
   ColorChannel type = ColorChannel::alpha;
   FWColor baseColor = kFWWhite;

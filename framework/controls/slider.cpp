@@ -18,9 +18,7 @@ float Slider::Constrain(float wanted) const {
 
 void Slider::TakeValue(float newValue) {
   value = newValue;
-  if (!CanBeSeen()) return;
-  FWDrawContext context(this);
-  DrawThumb(context);
+  FWRedraw(*this);
 }
 
 void Slider::SetValue(float newValue) {

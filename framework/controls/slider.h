@@ -13,7 +13,7 @@ class Slider : public FWView {
   void Write(GlobalSerialStream& stream) override;
 
   void SetRange(float newMinimum, float newMaximum, float newValue, int32_t newSteps);
-  void SetValue(float newValue);  // as near as steps and two decimals allow; draws the thumb
+  void SetValue(float newValue);  // as near as steps and two decimals allow; draws it
   float GetValue() const { return value; }
   void SetMinimum(float newMinimum);
   float GetMinimum() const { return minimum; }
@@ -26,7 +26,6 @@ class Slider : public FWView {
   virtual bool HitThumb(const FWPoint& /*point*/) const { return false; }
   virtual void DrawArrows(FWDrawContext& /*context*/, int32_t /*which*/) {}
   virtual float ValueFromPoint(const FWPoint& /*point*/) const { return 0; }
-  virtual void DrawThumb(FWDrawContext& /*context*/) {}
 
   void SetHorizontal(bool flag) { isHorizontal = flag; }
   void SetTrack(const FWRect& rect) { track = rect; }

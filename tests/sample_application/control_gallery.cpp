@@ -4,6 +4,7 @@
 #include "colorpicker/color_slider.h"
 #include "framework/application/drawing/draw_savers.h"
 #include "framework/controls/check_box.h"
+#include "framework/controls/control_access.h"
 #include "framework/controls/edit_text.h"
 #include "framework/controls/outline/list_box.h"
 #include "framework/controls/popup.h"
@@ -51,10 +52,10 @@ static void DrawRays(FWUserControl* control, FWDrawContext* context) {
   }
 }
 
-static void FollowMouse(FWUserControl* control, FWDrawContext* context, int32_t /*keys*/, int32_t h,
+static void FollowMouse(FWUserControl* control, FWDrawContext* /*context*/, int32_t /*keys*/, int32_t h,
                         int32_t v, int32_t phase) {
   drawing.mouse = phase == FWUserControl::kLeft ? FWPoint{-1, -1} : FWPoint{int16_t(v), int16_t(h)};
-  control->DrawClipped(*context);
+  FWRedraw(*control);
 }
 
 // ---- The window ----
@@ -70,6 +71,7 @@ ControlGallery::ControlGallery() : FWWindow(kOrdinary) {
   for (const char* each : {"Sun", "Sky", "Lamp", "Candle", "Moon", "Firefly", "Torch"}) list.AddLast(each);
   auto& outline = Get<FWOutlineView>(kOutline);
   outline.AddScroller();
+  outline.AddHScroller();
   outline.SetFirstRoot(ViewMngr().GetViewTree());
 }
 
