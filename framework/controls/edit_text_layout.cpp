@@ -40,29 +40,25 @@ void EditText::Write(GlobalSerialStream& stream) {
 
 // ---- By window and id ----
 
-static void RedrawWith(FWDrawContext* context, EditText& field) {
-  if (context && field.CanBeSeen()) field.DrawText(*context);
-}
-
 void EditText::GSetString(FWWindow* window, int32_t id, std::string_view text, FWDrawContext* context) {
   auto* const field = FWFindControl<EditText>(window, id, "GSetString");
   if (!field) return;
   field->SetText(text);
-  RedrawWith(context, *field);
+  FWRedraw(*field, context);
 }
 
 void EditText::GSetLong(FWWindow* window, int32_t id, int32_t value, FWDrawContext* context) {
   auto* const field = FWFindControl<EditText>(window, id, "GSetLong");
   if (!field) return;
   field->SetLong(value);
-  RedrawWith(context, *field);
+  FWRedraw(*field, context);
 }
 
 void EditText::GSetFloat(FWWindow* window, int32_t id, double value, FWDrawContext* context) {
   auto* const field = dynamic_cast<EditText*>(window->ViewMngr().FindViewByID(id));
   if (!field) return;
   field->SetFloat(value);
-  RedrawWith(context, *field);
+  FWRedraw(*field, context);
 }
 
 void EditText::GGetString(FWWindow* window, int32_t id, FWString* out, FWView* view) {

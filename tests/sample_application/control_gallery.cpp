@@ -73,6 +73,7 @@ ControlGallery::ControlGallery() : FWWindow(kOrdinary) {
   outline.AddScroller();
   outline.AddHScroller();
   outline.SetFirstRoot(ViewMngr().GetViewTree());
+  ColorSlider::GSetValue(this, kRed, float(ColorButton::GGetColor(this, kColor).red) / 255 * 100);
 }
 
 void ControlGallery::ShowState(const std::string& text) {
