@@ -10,7 +10,9 @@ struct DocumentType {
   std::string description;
 };
 
-// From now on file managers open such documents of this user with the program. Writes only what has changed.
-void RegisterDocumentTypes(const std::string& programPath, const std::vector<DocumentType>& types);
+// From now on file managers open such documents of this user with the program. Both have its icon, a PNG file
+// of 128 x 128 pixels or nothing. Writes only what has changed.
+void RegisterDocumentTypes(const std::string& programPath, const std::vector<DocumentType>& types,
+                           const std::string& icon);
 
 }  // namespace desktop

@@ -138,6 +138,25 @@ bool MessageQueue::IsWaiting(Message::Kind kind) {
          (kind == Message::Kind::wake && isWoken) || (kind == Message::Kind::quit && hasQuit);
 }
 
+PostponedMessages::~PostponedMessages() {
+  for (Message& message : messages) queue.Post(std::move(message));
+}
+
+void PostponedMessages::Offer(const Message& message) {
+  switch (message.kind) {
+    case Message::Kind::filesDropped:
+    case Message::Kind::closeFrame:
+    case Message::Kind::sentToBack:
+    case Message::Kind::broughtToFront:
+    case Message::Kind::menuCommand:
+    case Message::Kind::wake:
+    case Message::Kind::quit:
+      return messages.push_back(message);
+    default:
+      return;
+  }
+}
+
 // ---- Timers ----
 
 void MessageQueue::StartTimer(int32_t timer, int32_t milliseconds) {

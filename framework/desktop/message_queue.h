@@ -77,4 +77,20 @@ class MessageQueue {
   std::optional<MouseButton> buttonAskedFor;  // since anything came in
 };
 
+// For a loop that takes over for a while, such as that of a drag or an open menu. It follows the mouse, and
+// lets timers fire and windows be drawn; all else that a person or another program asks for waits here until
+// it is over, for the loop that goes on then.
+class PostponedMessages {
+ public:
+  explicit PostponedMessages(MessageQueue& queue) : queue(queue) {}
+  ~PostponedMessages();
+  PostponedMessages(const PostponedMessages&) = delete;
+
+  void Offer(const Message& message);  // keeps it, unless it is one for the loop itself
+
+ private:
+  MessageQueue& queue;
+  std::vector<Message> messages;
+};
+
 }  // namespace desktop

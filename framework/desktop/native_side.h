@@ -38,11 +38,11 @@ class NativeSide {
   virtual ~NativeSide() = default;
   virtual bool HasPerson() const { return true; }  // who can answer; else dialogs take their default button
 
-  // The frame has the given title and stays hidden until it is shown.
-  virtual void OpenFrame(const std::string& title) = 0;
+  // The frame has the given title and icon, a PNG file or nothing, and stays hidden until it is shown.
+  virtual void OpenFrame(const std::string& title, const std::string& icon) = 0;
   virtual void ShowFrame(bool isMaximised) = 0;
-  virtual void PlaceFrame(const Rect& insideOnScreen) = 0;
-  virtual Rect FrameInside() const = 0;                            // on the screen
+  virtual void PlaceFrame(const Rect& insideOnScreen) = 0;  // but on the screen, as far as the frame fits
+  virtual Rect FrameInside() const = 0;                     // on the screen
   virtual void SetLeastInside(int32_t width, int32_t height) = 0;  // a smaller frame grows, as far as it can
   virtual bool IsFrameShown() const = 0;
   virtual void CloseFrame() = 0;
@@ -60,7 +60,10 @@ class NativeSide {
   virtual int32_t DoubleClickMilliseconds() const { return 500; }
   virtual int32_t CaretBlinkMilliseconds() const { return 530; }
   virtual int32_t DotsPerInch() const { return 96; }
+  virtual double DisplayScale() const { return 1; }  // how much larger than usual the person wants everything
 
+  // The native side keeps the entries. Before a menu opens it hands over those of that menu, as the last
+  // opening left them: the caller changes what has changed since.
   virtual void SetMenuBar(std::vector<MenuEntry> menus, BeforeOpening beforeOpening) = 0;
   virtual void SetCursor(StandardCursor cursor) = 0;
   virtual void SetCursor(const CursorPicture& cursor) = 0;

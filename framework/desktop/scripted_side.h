@@ -45,7 +45,7 @@ class ScriptedSide : public SilentSide {
   // What the program did.
   std::vector<std::string> alerts;
   std::vector<FileQuestion> questions;
-  std::string title;
+  std::string title, icon;
   int32_t beeps = 0;
   int32_t presentations = 0;
   bool isCursorShown = true;
@@ -58,7 +58,10 @@ class ScriptedSide : public SilentSide {
   const ImageBuffer& Screen() const { return screen; }  // what a person sees
 
   bool HasPerson() const override { return true; }
-  void OpenFrame(const std::string& newTitle) override { title = newTitle; }
+  void OpenFrame(const std::string& newTitle, const std::string& newIcon) override {
+    title = newTitle;
+    icon = newIcon;
+  }
   void Present(const ImageBuffer& frame, const Rect& changed) override;
   void ReadInput(const Put& put, int32_t waitMilliseconds) override;
   double Milliseconds() const override { return clock; }

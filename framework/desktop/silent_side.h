@@ -13,7 +13,7 @@ class SilentSide : public NativeSide {
  public:
   bool HasPerson() const override { return false; }
 
-  void OpenFrame(const std::string& /*title*/) override {}
+  void OpenFrame(const std::string& /*title*/, const std::string& /*icon*/) override {}
   void ShowFrame(bool /*isMaximised*/) override { isShown = true; }
   void PlaceFrame(const Rect& insideOnScreen) override;
   Rect FrameInside() const override { return inside; }

@@ -55,12 +55,14 @@ static void DisconnectFoundation() {
 
 // ---- Start ----
 
-// Text of the smallest size that a person wants to read has 9 points; 72 of them make an inch.
+// That of the desktop, unless the person has chosen the smallest size of text to read. Ours has 9 points, of
+// which 72 make an inch.
 static void ChooseDisplayScale() {
+  const desktop::NativeSide& native = *desktop::Get().native;
   bool isDefault;
   int32_t size;
   FWReadMinimumFontSize(&isDefault, &size);
-  if (!isDefault) FWSetDisplayScale(float(desktop::Get().native->DotsPerInch() * size / (9 * 72.0)));
+  FWSetDisplayScale(float(isDefault ? native.DisplayScale() : native.DotsPerInch() * size / (9 * 72.0)));
 }
 
 static void TellThatResourcesFail(const std::string& text) {
@@ -87,7 +89,7 @@ static bool OpenResourceFile() {
 static void OpenFrame() {
   desktop::Desktop& desktop = desktop::Get();
   Win32AppState& state = GetWin32AppState();
-  desktop.native->OpenFrame(state.GetAppName());
+  desktop.native->OpenFrame(state.GetAppName(), GetProgramIcon());
   const desktop::Rect inside = desktop.native->FrameInside();
   desktop.windows.ResizeFrame(inside.Width(), inside.Height(), FWGetInterfaceColor(kFWFace));
 

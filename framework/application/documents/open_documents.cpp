@@ -106,8 +106,9 @@ void PushOpenDocument(const std::string& path) { Waiting().paths.push_back(path)
 static void Start() {
   WaitingDocuments& waiting = Waiting();
   if (std::exchange(waiting.hasStarted, true)) return;
-  if (desktop::Get().native->HasPerson())
-    desktop::RegisterDocumentTypes(platform::ProgramPath(), waiting.types);
+  if (desktop::Get().native->HasPerson()) {
+    desktop::RegisterDocumentTypes(platform::ProgramPath(), waiting.types, GetProgramIcon());
+  }
   for (const std::string& path : platform::ProgramArguments()) PushOpenDocument(path);
 }
 

@@ -129,7 +129,6 @@ static char GetFixedCharacter(int32_t key) {
       return characters::kTab;
     case keys::kClear:
     case keys::kEscape:
-    case keys::kNumLock:
       return characters::kEscape;
     case keys::kReturn:
       return characters::kReturn;

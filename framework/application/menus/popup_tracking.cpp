@@ -188,9 +188,9 @@ void PopupMenuTracking::TakeMessage(const desktop::Message& message) {
     case Kind::quit:
       hit = {};
       isDone = true;
-      return desktop::Get().messages.Post(message);  // for the loop that goes on then
+      return postponed.Offer(message);
     default:
-      return;
+      return postponed.Offer(message);
   }
 }
 

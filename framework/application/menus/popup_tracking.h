@@ -6,7 +6,7 @@
 
 #include "framework/application/events/timers.h"
 #include "framework/application/menus/popup_level.h"
-#include "framework/desktop/message.h"
+#include "framework/desktop/desktop.h"
 
 // Shows a menu and its submenus, follows the mouse over them, and finds what it chooses. Meanwhile no other
 // window gets input, or draws itself.
@@ -54,6 +54,7 @@ class PopupMenuTracking {
   bool staysOpen = false;         // as one did
   bool isAiming = false;          // the mouse may be on its way into the newest menu
   std::vector<FWWindow*> others;  // that wait to be drawn
+  desktop::PostponedMessages postponed{desktop::Get().messages};
 
   Timer clickTimer{[this] { canBeClick = false; }};
   Timer restTimer{[this] { hit = {}, isDone = true; }};  // nobody wants the open menu

@@ -1,12 +1,19 @@
 #include "framework/application/windows/app_state.h"
 
+#include "common/four_char_code.h"
 #include "framework/application/windows/window.h"
 #include "framework/desktop/desktop.h"
+#include "framework/foundation/resources/resources.h"
 #include "framework/foundation/text/exceptions.h"
 
 Win32AppState& GetWin32AppState() {
   static Win32AppState state;
   return state;
+}
+
+std::string GetProgramIcon() {
+  const FWResourceBuffer file(FourCC("PNGf"), 101);
+  return {file.GetData(), file.GetData() + file.GetSize()};
 }
 
 void Win32AppState::FitFrameToWindow(FWWindow* window) {

@@ -30,6 +30,8 @@ class Win32AppState {
 };
 Win32AppState& GetWin32AppState();
 
+std::string GetProgramIcon();  // the PNG file in the resource file; empty when there is none
+
 // Around the life of the application object. Without its resource file the program tells so, and quits.
 void Win32AppStartup();
 void Win32AppShutdown();

@@ -95,11 +95,13 @@ class Drag {
   FWDragReceiver* FindReceiver() const;
   void Tell(FWDragReceiver* receiver, Call call) const;
   void Follow();
+  void HandleMeanwhile(const desktop::Message& message);
   void ShowCursor();
 
   const FWDragScrapList& scraps;
   const FWCursorHandle dropCursor = FWLoadColorCursor(1007);
   FWPoint mouse = FWGetMouse();
+  desktop::PostponedMessages postponed{desktop::Get().messages};
 };
 
 }  // namespace
@@ -144,9 +146,9 @@ void Drag::Follow() {
   ShowCursor();
 }
 
-// Timers go on, and windows are drawn; all else has to wait, or is lost.
-static void HandleMeanwhile(const desktop::Message& message) {
+void Drag::HandleMeanwhile(const desktop::Message& message) {
   using Kind = desktop::Message::Kind;
+  postponed.Offer(message);
   if (message.kind != Kind::timer && message.kind != Kind::repaint) return;
   FWEvent event;
   bool goOn;
@@ -162,11 +164,8 @@ bool Drag::Run() {
   desktop::Message message;
   while (messages.IsButtonDown(desktop::MouseButton::left) || messages.IsWaiting(Kind::mouseUp)) {
     if (!messages.Next(message, true)) break;
-    if (message.kind == Kind::quit) {
-      messages.PostQuit();
-      return false;
-    }
     HandleMeanwhile(message);
+    if (message.kind == Kind::quit) return false;
     if (message.kind == Kind::mouseMoved || message.kind == Kind::mouseUp)
       mouse = FWPointInFrame(message.inFrame);
     if (message.kind == Kind::mouseUp && message.button == desktop::MouseButton::left) break;

@@ -7,23 +7,30 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QStyle>
+#include <QWindow>
 #include <algorithm>
 
 #include "framework/desktop/qt/texts.h"
 
 namespace desktop {
 
+void KeepOnScreen(QWidget& window) {
+  const QRect room = window.screen()->availableGeometry();
+  const QMargins border = window.windowHandle()->frameMargins();
+  QRect place = window.geometry() + border;
+  place.setSize(place.size().boundedTo(room.size()));
+  place.moveRight(std::min(place.right(), room.right()));
+  place.moveBottom(std::min(place.bottom(), room.bottom()));
+  place.moveTopLeft({std::max(place.left(), room.left()), std::max(place.top(), room.top())});
+  window.setGeometry(place - border);
+}
+
 void ShowCentred(QDialog& dialog, const QRect& around) {
   dialog.show();
-  const QRect screen = dialog.screen()->geometry();
-  const QSize border = dialog.frameGeometry().size() - dialog.size();
-  dialog.resize(dialog.size().boundedTo(screen.size() - border));
   QRect place = dialog.frameGeometry();
   place.moveCenter(around.center());
-  place.moveRight(std::min(place.right(), screen.right()));
-  place.moveBottom(std::min(place.bottom(), screen.bottom()));
-  place.moveTopLeft({std::max(place.left(), screen.left()), std::max(place.top(), screen.top())});
   dialog.move(place.topLeft());
+  KeepOnScreen(dialog);
 }
 
 int32_t ShowAlert(const FWAlert& alert, QWidget* parent) {

@@ -10,6 +10,8 @@ namespace desktop {
 std::vector<std::string> AskForFiles(const FileQuestion& question, QWidget* parent);
 int32_t ShowAlert(const FWAlert& alert, QWidget* parent);
 
+void KeepOnScreen(QWidget& window);  // with its border; cut where there is no room
+
 // Over the given place, but on the screen.
 void ShowCentred(QDialog& dialog, const QRect& around);
 

@@ -6,7 +6,10 @@
 #include <QMimeData>
 #include <QPainter>
 #include <QScreen>
+#include <QWindow>
 #include <cmath>
+
+#include "framework/desktop/qt/dialogs.h"
 
 namespace desktop {
 
@@ -100,6 +103,11 @@ void FrameInside::SettleButtons() {
 
 // ---- Keyboard ----
 
+bool FrameInside::event(QEvent* event) {
+  if (event->isInputEvent()) keyboard.FollowModifiers(static_cast<QInputEvent&>(*event));
+  return QWidget::event(event);
+}
+
 void FrameInside::inputMethodEvent(QInputMethodEvent* event) {
   const QString text = event->commitString();
   if (!text.isEmpty()) put({.kind = Message::Kind::composedText, .text = text.toStdString()});
@@ -147,23 +155,37 @@ Frame::Frame(const NativeSide& side, const NativeSide::Put& newPut)
 }
 
 void Frame::Place(const Rect& insideOnScreen) {
-  const double scale = devicePixelRatioF();
   layout()->activate();  // the menu bar takes its share
-  const QSize around = size() - inside.size();
-  resize(
-      QSize(int(std::ceil(insideOnScreen.Width() / scale)), int(std::ceil(insideOnScreen.Height() / scale))) +
-      around);
+  if (inside.OnScreen() == insideOnScreen) return;
+  MoveInside(insideOnScreen);
+  wanted = insideOnScreen;
+  isSettled = false;
+}
+
+void Frame::MoveInside(const Rect& onScreen) {
+  const double scale = devicePixelRatioF();
+  const QSize size(int(std::ceil(onScreen.Width() / scale)), int(std::ceil(onScreen.Height() / scale)));
+  resize(size + this->size() - inside.size());
   layout()->activate();
-  const QPointF corner = QPointF(insideOnScreen.left, insideOnScreen.top) / scale;
+  const QPointF corner = QPointF(onScreen.left, onScreen.top) / scale;
   move(pos() + corner.toPoint() - inside.mapToGlobal(QPoint(0, 0)));
 }
 
 void Frame::SetLeastInside(int32_t width, int32_t height) {
   const double scale = devicePixelRatioF();
   const QSize least(int(std::ceil(width / scale)), int(std::ceil(height / scale)));
-  const QSize around = frameGeometry().size() - inside.size();
+  const QSize before = size(), around = frameGeometry().size() - inside.size();
   inside.setMinimumSize(least.boundedTo(screen()->availableSize() - around));
   layout()->activate();
+  if (size() != before) isSettled = false;
+}
+
+void Frame::Settle() {
+  if (isSettled || !isVisible() || !windowHandle()->isExposed()) return;
+  isSettled = true;
+  if (isMaximized()) return;
+  if (wanted) MoveInside(*std::exchange(wanted, std::nullopt));
+  KeepOnScreen(*this);
 }
 
 void Frame::closeEvent(QCloseEvent* event) {

@@ -20,6 +20,7 @@ class FrameInside : public QWidget {
   std::function<bool(const Point&)> acceptsFiles;
 
  protected:
+  bool event(QEvent* event) override;
   void paintEvent(QPaintEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override { Press(*event, false); }
@@ -57,13 +58,21 @@ class Frame : public QMainWindow {
   void Place(const Rect& insideOnScreen);
   void SetLeastInside(int32_t width, int32_t height);  // as far as the screen allows
 
+  // The menu bar, and the border that the desktop adds, take their share once the frame is shown. Puts it in
+  // its place then, and on the screen.
+  void Settle();
+
   FrameInside& inside;
 
  protected:
   void closeEvent(QCloseEvent* event) override;
 
  private:
+  void MoveInside(const Rect& onScreen);
+
   const NativeSide::Put put;
+  std::optional<Rect> wanted;  // until the frame has settled there
+  bool isSettled = false;
 };
 
 }  // namespace desktop

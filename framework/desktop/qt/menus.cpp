@@ -45,10 +45,10 @@ void Menus::Fill(QMenu& menu, const MenuEntry& entry) {
       }));
     }
   }
-  QObject::connect(&menu, &QMenu::aboutToShow, [this, &menu, entry] { Open(menu, entry); });
+  QObject::connect(&menu, &QMenu::aboutToShow, [this, &menu, own = entry]() mutable { Open(menu, own); });
 }
 
-void Menus::Open(QMenu& menu, MenuEntry entry) {
+void Menus::Open(QMenu& menu, MenuEntry& entry) {
   if (!isBuilt || !beforeOpening) return;
   isOpening = true;
   beforeOpening(entry.node, entry.entries);

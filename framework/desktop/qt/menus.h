@@ -18,7 +18,7 @@ class Menus {
 
  private:
   void Fill(QMenu& menu, const MenuEntry& entry);
-  void Open(QMenu& menu, MenuEntry entry);
+  void Open(QMenu& menu, MenuEntry& entry);  // which keeps the changes
 
   QMenuBar& bar;
   const NativeSide::Put put;

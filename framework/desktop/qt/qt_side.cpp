@@ -28,7 +28,7 @@ class QtSide : public NativeSide {
  public:
   explicit QtSide(std::unique_ptr<QApplication> newApplication);
 
-  void OpenFrame(const std::string& title) override { frame.setWindowTitle(ForQt(title)); }
+  void OpenFrame(const std::string& title, const std::string& icon) override;
   void ShowFrame(bool isMaximised) override;
   void PlaceFrame(const Rect& insideOnScreen) override { frame.Place(insideOnScreen); }
   Rect FrameInside() const override { return frame.inside.OnScreen(); }
@@ -48,6 +48,7 @@ class QtSide : public NativeSide {
   }
   int32_t CaretBlinkMilliseconds() const override;
   int32_t DotsPerInch() const override;
+  double DisplayScale() const override { return frame.devicePixelRatioF(); }
 
   void SetMenuBar(std::vector<MenuEntry> entries, BeforeOpening beforeOpening) override;
   void SetCursor(StandardCursor newCursor) override;
@@ -78,7 +79,8 @@ class QtSide : public NativeSide {
   Menus menus{*frame.menuBar(), enqueue};
   QAbstractEventDispatcher* const events = QAbstractEventDispatcher::instance();
   std::atomic<bool> isWoken = false;
-  QCursor cursor;
+  QCursor cursor, pictureCursor;
+  QImage cursorPicture;  // of the latter; most programs set the same one again and again
   bool isCursorShown = true;
 };
 
@@ -90,6 +92,12 @@ QtSide::QtSide(std::unique_ptr<QApplication> newApplication) : application(std::
 }
 
 // ---- Frame ----
+
+void QtSide::OpenFrame(const std::string& title, const std::string& icon) {
+  frame.setWindowTitle(ForQt(title));
+  QPixmap picture;
+  if (picture.loadFromData(QByteArray::fromStdString(icon), "PNG")) QApplication::setWindowIcon(picture);
+}
 
 void QtSide::ShowFrame(bool isMaximised) {
   const Qt::WindowStates states = frame.windowState() & ~Qt::WindowMinimized;
@@ -119,6 +127,7 @@ void QtSide::ReadInput(const Put& put, int32_t waitMilliseconds) {
   if (waiting.empty() && waitMilliseconds != 0) WaitForInput(waitMilliseconds);
   isWoken = false;
   menus.Build();
+  frame.Settle();
   frame.inside.SettleButtons();
   while (!waiting.empty()) {
     Message message = std::move(waiting.front());
@@ -179,14 +188,20 @@ void QtSide::SetCursor(StandardCursor newCursor) {
 }
 
 void QtSide::SetCursor(const CursorPicture& newCursor) {
-  const QPixmap picture = QPixmap::fromImage(MakeImage(newCursor.picture));
-  cursor = QCursor(picture, newCursor.hotSpot.x, newCursor.hotSpot.y);
+  const QImage picture = MakeImage(newCursor.picture);
+  const QPoint hotSpot(newCursor.hotSpot.x, newCursor.hotSpot.y);
+  if (picture != cursorPicture || hotSpot != pictureCursor.hotSpot()) {
+    cursorPicture = picture;
+    pictureCursor = QCursor(QPixmap::fromImage(picture), hotSpot.x(), hotSpot.y());
+  }
+  cursor = pictureCursor;
   ShowCursor(isCursorShown);
 }
 
 void QtSide::ShowCursor(bool isShown) {
   isCursorShown = isShown;
-  frame.inside.setCursor(isShown ? cursor : QCursor(Qt::BlankCursor));
+  const QCursor wanted = isShown ? cursor : QCursor(Qt::BlankCursor);
+  if (wanted != frame.inside.cursor()) frame.inside.setCursor(wanted);
 }
 
 // ---- Clipboard ----

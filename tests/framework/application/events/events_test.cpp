@@ -88,6 +88,7 @@ TEST_F(Events, KeysKeepTheNumbersAndCharactersThatProgramsKnow) {
       {{}, keys::kLeft, "", FWEvent::kKeyDown, 37 << 8 | 28, 0},
       {{}, keys::kDelete, "\x7F", FWEvent::kKeyDown, 46 << 8 | 127, 0},
       {{}, keys::kF1 + 4, "", FWEvent::kKeyDown, 116 << 8, 0},
+      {{}, keys::kNumLock, "", FWEvent::kKeyDown, 144 << 8, 0},
       {{}, 'E', "\xC3\xA9", FWEvent::kKeyDown, 'E' << 8 | 0xC3, 0},
   };
   LoggedWindow window(log, "window", FWRect(10, 10, 210, 210));

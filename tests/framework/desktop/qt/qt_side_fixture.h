@@ -20,7 +20,7 @@ class QtSideTest : public testing::TestWithParam<const char*> {
  protected:
   void SetUp() override {
     hasUsedToolkit = true;
-    side->OpenFrame("House");
+    side->OpenFrame("House", {});
     side->PlaceFrame({100, 80, 500, 380});
     side->ShowFrame(false);
     ReadWhile(Begin("xdotool search --sync --onlyvisible --name House"));

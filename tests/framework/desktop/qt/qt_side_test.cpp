@@ -104,6 +104,31 @@ TEST_F(QtInputTest, TellsKeysByNumberAndWhatTheyType) {
   }
 }
 
+TEST_F(QtInputTest, TellsModifiersThatWentDownInAnotherProgram) {
+  const std::string leave = "xdotool windowfocus $(xdotool search --maxdepth 0 ''); sleep 0.1; ",
+                    comeBack = "xdotool search --onlyvisible --name House windowfocus; sleep 0.1; ";
+  const struct {
+    std::string acts;
+    int32_t modifier;
+  } cases[] = {
+      {leave + "xdotool keydown ctrl; " + comeBack + "xdotool key s keyup ctrl", keys::kControl},
+      {leave + "xdotool mousemove " + PlaceInFrame(10, 20) + " keydown shift click 1 keyup shift mousemove " +
+           PlaceInFrame(20, 20),
+       keys::kShift},
+  };
+  for (const auto& [acts, modifier] : cases) {
+    messages.clear();
+    ReadWhile(Begin(acts));
+    std::erase_if(messages,
+                  [](const Message& each) { return each.key == 0 && each.button == MouseButton::none; });
+    ASSERT_EQ(messages.size(), 4);
+    EXPECT_EQ(messages[0].kind, Message::Kind::keyDown);
+    EXPECT_EQ(messages[0].key, modifier);
+    EXPECT_EQ(messages[3].kind, Message::Kind::keyUp);
+    EXPECT_EQ(messages[3].key, modifier);
+  }
+}
+
 TEST_F(QtInputTest, WaitsUntilAnotherThreadWakesIt) {
   const auto start = std::chrono::steady_clock::now();
   const auto waker = std::async(std::launch::async, [this] {
@@ -112,6 +137,17 @@ TEST_F(QtInputTest, WaitsUntilAnotherThreadWakesIt) {
   });
   side->ReadInput([](const Message&) {}, -1);
   EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(95));
+}
+
+TEST_F(QtInputTest, KeepsTheFrameOnTheScreen) {
+  const auto expect = [this](const Rect& wanted, const Rect& expected) {
+    side->PlaceFrame(wanted);
+    ReadWhile(Begin("sleep 0.1"));
+    EXPECT_EQ(side->FrameInside(), expected);
+  };
+  expect({900, 700, 1260, 1000}, {664, 468, 1024, 768});
+  expect({-30, -20, 330, 280}, {0, 0, 360, 300});
+  expect({60, 60, 3060, 360}, {0, 60, 1024, 360});
 }
 
 // ---- Menus ----
@@ -125,8 +161,11 @@ TEST_F(QtInputTest, BringsMenusUpToDateBeforeTheyOpenAndTellsTheChoice) {
                                       {.isSeparator = true},
                                       {.text = "Quit", .command = 8}},
                           .isMenu = true};
-  side->SetMenuBar({file}, [&opened](const void* which, std::vector<MenuEntry>& entries) {
+  std::vector<std::string> texts;  // as they were before each opening
+  side->SetMenuBar({file}, [&](const void* which, std::vector<MenuEntry>& entries) {
     opened = which;
+    texts.push_back(entries[0].text);
+    entries[0].text = "Close";
     entries[0].isGrey = true;
   });
   EXPECT_EQ(side->FrameInside().Height(), 300);
@@ -136,6 +175,8 @@ TEST_F(QtInputTest, BringsMenusUpToDateBeforeTheyOpenAndTellsTheChoice) {
   const auto isChoice = [](const Message& each) { return each.kind == Message::Kind::menuCommand; };
   ASSERT_EQ(std::ranges::count_if(messages, isChoice), 1);
   EXPECT_EQ(std::ranges::find_if(messages, isChoice)->number, 8);
+  ReadWhile(Begin("xdotool mousemove " + PlaceInFrame(10, -10) + " click 1 sleep 0.3 key Escape Escape"));
+  EXPECT_EQ(texts, (std::vector<std::string>{"Open...\tCtrl+O", "Close"}));
 }
 
 // ---- Clipboard ----
