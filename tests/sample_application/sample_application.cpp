@@ -6,6 +6,7 @@
 #include "colorpicker/registered_views.h"
 #include "framework/application/drawing/draw_savers.h"
 #include "framework/application/events/edit_commands.h"
+#include "framework/application/events/input.h"
 #include "framework/application/menus/menu_manager.h"
 #include "framework/application/menus/popup_menu.h"
 #include "framework/application/windows/app_state.h"
@@ -247,7 +248,7 @@ Application::Application() : window(new MainWindow) {
   progressTimer = std::make_unique<ProgressTimer>(*bar);
   progressTimer->StartPeriodic(20);
   desktop::NativeSide& native = *desktop::Get().native;
-  native.PlaceFrame({100, 100, 600, 440});
+  native.PlaceFrame(FWScaleRect(FWRect(100, 100, 600, 440)));
   native.ShowFrame(false);
   window->Select();
 }

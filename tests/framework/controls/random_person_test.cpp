@@ -196,7 +196,7 @@ TEST(RandomPersonTest, DoesNoHarm) {
         EXPECT_GT(person.checkCount, 3);
         return person.lastPicture;
       };
-      EXPECT_TRUE(use({0, 0}) == use({60, 100})) << "it matters where views count from";
+      EXPECT_TRUE(use({0, 0}) == use({-60, -100})) << "it matters where views count from";
     });
   }
 }
