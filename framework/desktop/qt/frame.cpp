@@ -162,13 +162,15 @@ void Frame::Place(const Rect& insideOnScreen) {
   isSettled = false;
 }
 
+// By its geometry, which is without the border of the desktop: a window manager shifts what was moved in any
+// other way.
 void Frame::MoveInside(const Rect& onScreen) {
   const double scale = devicePixelRatioF();
   const QSize size(int(std::ceil(onScreen.Width() / scale)), int(std::ceil(onScreen.Height() / scale)));
-  resize(size + this->size() - inside.size());
+  setGeometry({geometry().topLeft(), size + this->size() - inside.size()});
   layout()->activate();
   const QPointF corner = QPointF(onScreen.left, onScreen.top) / scale;
-  move(pos() + corner.toPoint() - inside.mapToGlobal(QPoint(0, 0)));
+  setGeometry(geometry().translated(corner.toPoint() - inside.mapToGlobal(QPoint(0, 0))));
 }
 
 void Frame::SetLeastInside(int32_t width, int32_t height) {

@@ -189,10 +189,11 @@ void QtSide::SetCursor(StandardCursor newCursor) {
 
 void QtSide::SetCursor(const CursorPicture& newCursor) {
   const QImage picture = MakeImage(newCursor.picture);
-  const QPoint hotSpot(newCursor.hotSpot.x, newCursor.hotSpot.y);
+  const QPoint hotSpot = QPoint(newCursor.hotSpot.x, newCursor.hotSpot.y) * DisplayScale();
   if (picture != cursorPicture || hotSpot != pictureCursor.hotSpot()) {
     cursorPicture = picture;
-    pictureCursor = QCursor(QPixmap::fromImage(picture), hotSpot.x(), hotSpot.y());
+    const QPixmap scaled = QPixmap::fromImage(picture.scaled(picture.size() * DisplayScale()));
+    pictureCursor = QCursor(scaled, hotSpot.x(), hotSpot.y());
   }
   cursor = pictureCursor;
   ShowCursor(isCursorShown);

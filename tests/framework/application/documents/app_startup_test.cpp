@@ -8,6 +8,7 @@
 #include <string>
 
 #include "framework/application/windows/app_state.h"
+#include "framework/foundation/pictures/screens.h"
 #include "platform/system.h"
 #include "tests/support/scripted_application.h"
 #include "tests/support/temporary_folder.h"
@@ -41,6 +42,18 @@ std::string RunProgram(const char* resourceName, const std::string& resources) {
   while (std::fgets(line.data(), int(line.size()), output)) text += line.data();
   EXPECT_EQ(pclose(output), 0) << text;
   return text;
+}
+
+TEST(AppStartup, TakesTheScaleOfTheDesktop) {
+  struct DoubledSide : desktop::ScriptedSide {
+    double DisplayScale() const override { return 2; }
+  };
+  const auto run = [] {  // which keeps the scale
+    desktop::Begin(std::make_unique<DoubledSide>());
+    const test_support::PlainApp app;
+    std::exit(FWGetDisplayScale() == 2 ? 0 : 1);
+  };
+  EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
 }
 
 TEST(AppStartup, NeedsTheResourceFileBesideTheProgram) {

@@ -115,7 +115,7 @@ TEST_F(FileQuestionsTest, ShowsControlsOfTheProgramAndTellsWhatHappens) {
   const Files files =
       Ask(question, Press("--delay 300 alt+c alt+e alt+u Up alt+p") + Type("b") + Press("alt+n") +
                         Type("old.pxq") + Press("ctrl+a") + Type("sub") + Press("Return") + "sleep 0.2; " +
-                        Type("../notes.txt") + "sleep 0.3; " + Press("Return"));
+                        Type("../notes.txt") + Press("Return"));
   EXPECT_EQ(files, Files{folder / "notes.txt"});
   const std::string start = "folder:" + folder.Path().substr(folder.Path().rfind('/'));
   EXPECT_EQ(told, start + " 2=0 4=1 5=0 6=0b files:/old.pxq files: folder:/sub files:/notes.txt ");

@@ -13,6 +13,7 @@ TEST_P(QtSideTest, ShowsEachPixelAsOneOfTheScreen) {
   const Rect inside = side->FrameInside();
   ASSERT_EQ(inside.Width(), 400);
   ASSERT_EQ(inside.Height(), 300);
+  EXPECT_EQ(side->DisplayScale(), std::atof(GetParam()));
   ImageBuffer picture(FWRect(0, 0, 400, 300));
   const auto colorAt = [](int32_t x, int32_t y) { return uint32_t(x * 71 + y * 7919) & 0xFFFFFF; };
   for (int32_t y = 0; y < 300; ++y) {
