@@ -146,8 +146,6 @@ void PostponedMessages::Offer(const Message& message) {
   switch (message.kind) {
     case Message::Kind::filesDropped:
     case Message::Kind::closeFrame:
-    case Message::Kind::sentToBack:
-    case Message::Kind::broughtToFront:
     case Message::Kind::menuCommand:
     case Message::Kind::wake:
     case Message::Kind::quit:

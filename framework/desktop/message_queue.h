@@ -77,9 +77,9 @@ class MessageQueue {
   std::optional<MouseButton> buttonAskedFor;  // since anything came in
 };
 
-// For a loop that takes over for a while, such as that of a drag or an open menu. It follows the mouse, and
-// lets timers fire and windows be drawn; all else that a person or another program asks for waits here until
-// it is over, for the loop that goes on then.
+// For a loop that takes over for a while, such as that of a drag or an open menu. It follows the mouse;
+// timers go on, windows are drawn, and the clipboard is shared with other programs. What somebody asks for
+// waits here until it is over, for the loop that goes on then.
 class PostponedMessages {
  public:
   explicit PostponedMessages(MessageQueue& queue) : queue(queue) {}

@@ -156,7 +156,7 @@ void PopupMenuTracking::Release() {
 }
 
 // Only menus draw themselves now. What else needs it is erased, and drawn at the end.
-void PopupMenuTracking::Repaint(const desktop::Message& message) {
+void PopupMenuTracking::HandleMeanwhile(const desktop::Message& message) {
   FWEvent event;
   bool goOn = true;
   Win32TranslateEvent(message, event, goOn);
@@ -181,7 +181,9 @@ void PopupMenuTracking::TakeMessage(const desktop::Message& message) {
     case Kind::timer:
       return Win32FireTimer(message.number);
     case Kind::repaint:
-      return Repaint(message);
+    case Kind::sentToBack:
+    case Kind::broughtToFront:
+      return HandleMeanwhile(message);
     case Kind::closeFrame:
     case Kind::filesDropped:
     case Kind::menuCommand:

@@ -36,7 +36,7 @@ class PopupMenuTracking {
   void TakeMessage(const desktop::Message& message);
   void MoveMouse(const FWPoint& point);
   void Release();
-  void Repaint(const desktop::Message& message);
+  void HandleMeanwhile(const desktop::Message& message);
 
   void FollowMouse();
   void AimForSubmenu(PopupMenuHit& newHit);

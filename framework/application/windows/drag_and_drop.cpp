@@ -148,8 +148,8 @@ void Drag::Follow() {
 
 void Drag::HandleMeanwhile(const desktop::Message& message) {
   using Kind = desktop::Message::Kind;
-  postponed.Offer(message);
-  if (message.kind != Kind::timer && message.kind != Kind::repaint) return;
+  constexpr Kind kKinds[] = {Kind::timer, Kind::repaint, Kind::sentToBack, Kind::broughtToFront};
+  if (std::ranges::find(kKinds, message.kind) == std::end(kKinds)) return postponed.Offer(message);
   FWEvent event;
   bool goOn;
   Win32TranslateEvent(message, event, goOn);

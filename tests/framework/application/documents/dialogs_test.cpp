@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "framework/application/documents/questions.h"
 #include "framework/application/events/timers.h"
 #include "framework/application/windows/info_popup.h"
 #include "tests/support/scripted_application.h"
@@ -60,6 +61,19 @@ struct DialogsTest : testing::Test {
 constexpr Point Inside(int32_t left, int32_t top) { return {left + 3, top + 25}; }
 
 }  // namespace
+
+TEST_F(DialogsTest, OfThePlatformLeaveAFrameThatIsUpToDate) {
+  struct Plain : FWWindow {
+    Plain() : FWWindow(kOrdinary) {}
+  };
+  auto& window = test_support::OpenWindow<Plain>(FWRect(100, 100, 200, 200));
+  side.ShowFrame(false);
+  for (const uint8_t red : {50, 100}) {
+    window.SetBackColor(FWColor(255, red, 0, 0));
+    red == 50 ? void(FWAskForFiles({})) : void(FWAskWithAlert({}));
+    EXPECT_EQ(side.Screen().Row<uint32_t>(150)[150] & 0xFFFFFF, uint32_t(red) << 16);
+  }
+}
 
 TEST_F(DialogsTest, EndsWithItsButtonsAndTheirKeys) {
   const struct {

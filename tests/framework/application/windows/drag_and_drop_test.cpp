@@ -7,6 +7,7 @@
 
 #include "common/four_char_code.h"
 #include "framework/application/windows/window.h"
+#include "framework/foundation/pictures/clipboard.h"
 #include "tests/support/scripted_application.h"
 
 namespace {
@@ -90,6 +91,29 @@ TEST_F(DragAndDrop, ReceiversFollowTheMouse) {
   EXPECT_EQ(log, (Log{"left enter 110,10", "left within 120,10", "left leave 210,10", "right enter 210,10",
                       "right gets 2"}));
   EXPECT_EQ(window.result, 2);
+}
+
+TEST_F(DragAndDrop, WhatThePersonAsksForMeanwhileComesAfterwards) {
+  person.Press({13, 35}).Move({113, 35}).ClickCloseBox().Move({123, 35}).Then([this] {
+    EXPECT_FALSE(FWEventManager::Instance().QuitRequested());
+    log.clear();
+  });
+  person.Release();
+  app.Run();
+  EXPECT_EQ(log, Log{"left gets 2"});
+  EXPECT_TRUE(FWEventManager::Instance().QuitRequested());
+}
+
+TEST_F(DragAndDrop, SharesTheClipboardMeanwhile) {
+  FWClipboard::Get().PutData(std::make_unique<FWClipboardText>("ours"));
+  person.Press({13, 35}).Move({113, 35}).UseOtherProgram([this] {
+    EXPECT_EQ(person.clipboardText, "ours");
+    person.clipboardText = "theirs";
+  });
+  person.Release();
+  app.Run();
+  const auto* text = static_cast<const FWClipboardText*>(FWClipboard::Get().GetData(typeid(FWClipboardText)));
+  EXPECT_EQ(text->GetText().View(), "theirs");
 }
 
 TEST_F(DragAndDrop, OneThatLeavesWhileItIsToldIsNotCalledAgain) {
