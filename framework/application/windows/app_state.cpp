@@ -12,8 +12,11 @@ Win32AppState& GetWin32AppState() {
 }
 
 std::string GetProgramIcon() {
-  const FWResourceBuffer file(FourCC("PNGf"), 101);
-  return {file.GetData(), file.GetData() + file.GetSize()};
+  const MacHandle file = MacGetResource(FourCC("PNGf"), 101);
+  if (!file) return "";
+  const std::string icon(*file, *file + MacGetHandleSize(file));
+  MacReleaseResource(file);  // only the desktop keeps it
+  return icon;
 }
 
 void Win32AppState::FitFrameToWindow(FWWindow* window) {
