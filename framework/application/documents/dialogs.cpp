@@ -121,9 +121,10 @@ class ModalRun {
   }
   ~ModalRun() {
     FWHideInfoPopup();  // it has put itself before the dialog
-    dispatcher.SetFocusWindow(FWWindow::IsLiveWindow(focusBefore) ? focusBefore : nullptr);
+    const bool canGoBack = FWWindow::IsLiveWindow(focusBefore) && focusBefore->IsVisible();
+    if (canGoBack) dispatcher.SetFocusWindow(focusBefore);
     dispatcher.RestoreModalTarget(targetBefore);
-    dialog.Hide();
+    dialog.Hide();  // else the window in front comes next
   }
   ModalRun(const ModalRun&) = delete;
 

@@ -39,8 +39,7 @@ class FWDrawContext : public FWImageContext {
   bool NeedsDrawing(const FWRect& rect) const;  // in the content of the window
 
   void SetDefaults();
-  FWPoint SetOrigin(
-      const FWPoint& point);  // of the window's content, from which all counts; answers the one before
+  FWPoint SetOrigin(const FWPoint& point);  // in the window's content: all counts from there
   FWPoint GetOrigin() const { return origin; }
   FWRect GetClip() const;
   FWRect SetClip(const FWRect* clip);  // all, for null; answers the one before

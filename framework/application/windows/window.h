@@ -155,7 +155,6 @@ class FWWindow : public Dependable, public FWEventHandler, public FWIdleProcess 
   FWRect GetStandardState() const;        // where zooming goes to
   int32_t GetFrameOffsetV() const { return frameDrawing ? 0 : frameOffsetV; }
   int32_t GetFrameOffsetH() const { return frameDrawing ? 0 : frameOffsetH; }
-  bool IsFrameDrawing() const { return frameDrawing; }
 
   void GetMouse(FWPoint* out) const;  // in the content
   void GlobalToLocal(FWPoint* point) const;

@@ -167,6 +167,14 @@ TEST_F(DialogsTest, GoesBackToTheWindowThatHadTheFocusUnlessThatIsGone) {
   side.Then([&] { Dependable::Delete(window); }).Stroke(keys::kEscape);
   second.DoModal();
   EXPECT_EQ(FWEventDispatcher::Instance().GetFocusWindow(), nullptr);
+
+  auto& other = test_support::OpenWindow<FWWindow>(FWRect(10, 10, 90, 90), FWWindow::kOrdinary);
+  auto& hidden = test_support::OpenWindow<FWWindow>(FWRect(10, 10, 90, 90), FWWindow::kOrdinary);
+  hidden.Select();
+  Question third(FWRect(100, 100, 220, 180));
+  side.Then([&] { hidden.Hide(); }).Stroke(keys::kEscape);
+  third.DoModal();
+  EXPECT_TRUE(other.IsActive());
 }
 
 TEST_F(DialogsTest, KeepsTheProgramOpenAlsoWithHelpOverADialog) {
