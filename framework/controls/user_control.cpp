@@ -7,32 +7,33 @@
 #include "zavuv/home_directory.h"
 
 void FWUserControl::Draw(FWDrawContext& context) {
-  if (draw) draw(this, &context);
+  if (const DrawFunction function = draw) function(this, &context);
 }
 
 bool FWUserControl::DoMouseDown(FWEvent& event) {
   lastMouse = kNowhere;
   bool isHit = true;
   const WeakReference self(this);
-  if (click) {
+  if (const ClickFunction function = click) {
     FWDrawContext context(GetWindow());
     ResetTrackMouse();
-    isHit = click(this, &context, ConvertMacModifiers(event.modifiers), event.localPoint.h,
-                  event.localPoint.v) != 0;
+    isHit = function(this, &context, ConvertMacModifiers(event.modifiers), event.localPoint.h,
+                     event.localPoint.v) != 0;
   }
   if (isHit && self) NotifyControlHit(this);
   return true;
 }
 
 bool FWUserControl::TellMouse(MousePhase phase) {
-  if (!mouseMoved) return true;
+  const MouseMovedFunction function = mouseMoved;
+  if (!function) return true;
   FWPoint mouse;
   GetWindow()->GetMouse(&mouse);
   if (phase == kMoved && mouse == lastMouse) return true;
   if (phase != kLeft) lastMouse = mouse;
   // The mouse leaves when another page has come in front too, which is not to be drawn over.
   FWDrawContext context = CanBeSeen() ? FWDrawContext(GetWindow()) : FWDrawContext();
-  mouseMoved(this, &context, ConvertMacModifiers(FWGetModifiers()), mouse.h, mouse.v, phase);
+  function(this, &context, ConvertMacModifiers(FWGetModifiers()), mouse.h, mouse.v, phase);
   return true;
 }
 

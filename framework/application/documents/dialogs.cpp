@@ -149,12 +149,12 @@ bool FWModalDialog::DoModal() {
   isDone = result = false;
   FWHideInfoPopup();
   PrepareModal();
-  if (!native.HasPerson()) return ValidateOK(ViewMngr().GetDefaultButton());
   if (GetWin32AppState().HasFrame() && !native.IsFrameShown()) native.ShowFrame(false);
 
   const ModalRun run(*this);
   TypeIntoFirstView(ViewMngr());
-  while (!isDone) {
+  if (!native.HasPerson()) Update();  // it can still be looked at, by what runs meanwhile
+  while (!isDone && (native.HasPerson() || MayEndByItself())) {
     FWEvent event;
     Win32WaitMessage(event);
     if (event.window == this || event.type == FWEvent::kUpdate) {
@@ -163,7 +163,7 @@ bool FWModalDialog::DoModal() {
       FWBeep();
     }
   }
-  return result;
+  return isDone ? result : ValidateOK(ViewMngr().GetDefaultButton());
 }
 
 void FWModalDialog::GetAlertPosition(FWRect* out, int32_t width, int32_t height) {

@@ -12,6 +12,10 @@ class FWModalDialog : public FWWindow {
   virtual bool DoModal();                                       // the result: true for OK
   virtual bool ValidateOK(FWView* /*button*/) { return true; }  // false keeps the dialog open
 
+  // Where there is no person, a dialog takes its default button at once, unless this says that something else
+  // is about to end it.
+  virtual bool MayEndByItself() const { return false; }
+
   void Show() override;
   void Hide() override;
   void SetSize(int32_t width, int32_t height) override;

@@ -15,6 +15,7 @@ class FWIdleTimer {
   void StartPeriodic(int32_t milliseconds) { Start(milliseconds, State::periodic); }
   void StartOneShot(int32_t milliseconds) { Start(milliseconds, State::oneShot); }
   void Stop();
+  bool IsOneShotPending() const { return state == State::oneShot; }
 
   int32_t GetID() const { return id; }
   static bool Exists(int32_t id);

@@ -1,5 +1,6 @@
 #include "framework/foundation/resources/disk_image.h"
 
+#include <algorithm>
 #include <map>
 
 #include "common/four_char_code.h"
@@ -17,9 +18,10 @@ namespace {
 
 struct SharedImage {
   std::unique_ptr<DiskImage> image;
+  int64_t file;  // its stamp
   int32_t useCount = 1;
 };
-using SharedImages = std::map<std::pair<int32_t, uint32_t>, SharedImage>;
+using SharedImages = std::multimap<std::pair<int32_t, uint32_t>, SharedImage>;
 
 }  // namespace
 
@@ -28,16 +30,26 @@ static SharedImages& GetSharedImages() {
   return images;
 }
 
+template <class Condition>
+static SharedImages::iterator FindShared(int32_t id, uint32_t kind, Condition condition) {
+  const auto [first, last] = GetSharedImages().equal_range({id, kind});
+  const auto found = std::find_if(first, last, [&](const auto& entry) { return condition(entry.second); });
+  return found == last ? GetSharedImages().end() : found;
+}
+
 DiskImage* DiskImage::GetImage(int32_t id, uint32_t kind) {
   if (id == 0 && kind != kPreviewPicture) return nullptr;
   SharedImages& images = GetSharedImages();
-  if (const auto found = images.find({id, kind}); found != images.end()) {
+  const int64_t file = id == int16_t(id) ? ResFileFindAny(kind, int16_t(id)) : 0;
+  const auto found =
+      FindShared(id, kind, [file](const SharedImage& shared) { return file == 0 || shared.file == file; });
+  if (found != images.end()) {
     ++found->second.useCount;
     return found->second.image.get();
   }
   try {
     auto image = std::make_unique<DiskImage>(id, kind);
-    return images.emplace(std::pair(id, kind), SharedImage{std::move(image)}).first->second.image.get();
+    return images.emplace(std::pair(id, kind), SharedImage{std::move(image), file})->second.image.get();
   } catch (...) {
     return nullptr;
   }
@@ -45,12 +57,12 @@ DiskImage* DiskImage::GetImage(int32_t id, uint32_t kind) {
 
 void DiskImage::ReleaseImage(DiskImage* image) {
   if (!image) return;
-  SharedImages& images = GetSharedImages();
-  const auto found = images.find({image->id, image->kind});
-  if (found == images.end() || found->second.image.get() != image) {
+  const auto found = FindShared(image->id, image->kind,
+                                [image](const SharedImage& shared) { return shared.image.get() == image; });
+  if (found == GetSharedImages().end()) {
     FWReportAssertion("", "DiskImage", 191);
   } else if (--found->second.useCount == 0) {
-    images.erase(found);
+    GetSharedImages().erase(found);
   }
 }
 

@@ -6,8 +6,8 @@
 // A picture from a resource file, or a frame of the engine's own image file. Always of 32 bits.
 class DiskImage : public ImageBuffer {
  public:
-  // Pictures of resources are shared: the same one for the same id and kind, until all who got it have
-  // released it. Null when there is none.
+  // Pictures of resources are shared: the same one for the same resource, until all who got it have released
+  // it, even when its file is closed before. Null when there is none.
   static DiskImage* GetImage(int32_t id, uint32_t kind);
   static void ReleaseImage(DiskImage* image);
 

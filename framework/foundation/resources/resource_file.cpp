@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <new>
 #include <string>
+#include <utility>
 
 #include "framework/foundation/resources/resource_map.h"
 
@@ -14,6 +15,7 @@ constexpr int32_t kSlotCount = 10;
 struct ResourceFiles {
   std::unique_ptr<ResourceMap> slots[kSlotCount];
   int32_t current = 1;
+  int64_t askedFirst = 0;  // a stamp
   int16_t error = 0;
   int16_t handleError = 0;
 };
@@ -99,6 +101,11 @@ int32_t ResFileGetCurrent() { return files.current; }
 
 void ResFileUse(int32_t file) { files.current = file; }
 
+int64_t ResFileGetStamp(int32_t file) {
+  const ResourceMap* const opened = FileInSlot(file);
+  return opened ? opened->GetStamp() : 0;
+}
+
 int16_t ResFileGetError() { return files.error; }
 
 int32_t ResFileCountTypes() {
@@ -166,17 +173,28 @@ int32_t ResFileCount(uint32_t type) {
   return count;
 }
 
-ResHandle ResFileGetAny(uint32_t type, int16_t id) {
-  for (int32_t slot = kSlotCount; slot >= 1; --slot) {
-    ResourceMap* file = FileInSlot(slot);
-    ResourceEntry* entry = file ? FindEntry(*file, type, id) : nullptr;
-    if (!entry) continue;
-    const ResHandle loaded = Load(*file, *entry);
-    if (!loaded) files.error = kResNotLoaded;
-    return loaded;
+int64_t ResFileAskFirst(int64_t stamp) { return std::exchange(files.askedFirst, stamp); }
+
+static ResourceMap* FindFileWith(uint32_t type, int16_t id) {
+  ResourceMap* found = nullptr;
+  for (const auto& file : files.slots) {
+    if (!file || !FindEntry(*file, type, id)) continue;
+    found = file.get();
+    if (found->GetStamp() == files.askedFirst) break;
   }
-  files.error = kResNotFound;
-  return nullptr;
+  return found;
+}
+
+ResHandle ResFileGetAny(uint32_t type, int16_t id) {
+  ResourceMap* const file = FindFileWith(type, id);
+  const ResHandle loaded = file ? Load(*file, *FindEntry(*file, type, id)) : nullptr;
+  if (!loaded) files.error = file ? kResNotLoaded : kResNotFound;
+  return loaded;
+}
+
+int64_t ResFileFindAny(uint32_t type, int16_t id) {
+  const ResourceMap* const file = FindFileWith(type, id);
+  return file ? file->GetStamp() : 0;
 }
 
 ResHandle ResFileGetInd(uint32_t type, int32_t index) {

@@ -26,8 +26,9 @@ int32_t ResFileOpenPlugin(int32_t kind, const PString& name);  // kind 69: a plu
 void ResFileClose(int32_t file);  // with all that was loaded from it; its slot may stay the current one
 void ResFileResetAll();           // forgets the files, not what was loaded from them
 int32_t ResFileGetCurrent();
-void ResFileUse(int32_t file);  // what is no open file leaves none to look in
-int16_t ResFileGetError();      // of the last call that had one; only opening and ResFileGet clear it
+void ResFileUse(int32_t file);          // what is no open file leaves none to look in
+int64_t ResFileGetStamp(int32_t file);  // tells it from a later file in the same slot; 0 when none is open
+int16_t ResFileGetError();              // of the last call that had one; only opening and ResFileGet clear it
 
 // In the current file. Indexes count from 1.
 int32_t ResFileCountTypes();
@@ -39,7 +40,9 @@ ResHandle ResFileGetInd1(uint32_t type, int32_t index);
 // In all files.
 int32_t ResFileCountAllTypes();
 int32_t ResFileCount(uint32_t type);
-ResHandle ResFileGetAny(uint32_t type, int16_t id);             // the highest slot wins
+int64_t ResFileAskFirst(int64_t stamp);              // by the next two; answers the one before, 0 for none
+ResHandle ResFileGetAny(uint32_t type, int16_t id);  // else the highest slot wins
+int64_t ResFileFindAny(uint32_t type, int16_t id);   // the stamp of the file it would come from, 0 for none
 ResHandle ResFileGetInd(uint32_t type, int32_t index);          // counts from the lowest slot up
 ResHandle ResFileGetNamed(uint32_t type, const PString& name);  // looks only into the lowest slot
 bool ResFileGetInfo(ResHandle resource, int16_t& id, uint32_t& type, PString& name);

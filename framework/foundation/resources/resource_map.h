@@ -47,6 +47,7 @@ class ResourceMap {
   bool ReadData(const ResourceEntry& entry, uint8_t* bytes, int32_t length) const;
 
   int64_t GetFileLength() const { return fileLength; }
+  int64_t GetStamp() const { return stamp; }  // no two files that were opened have the same
   ResourceType* FindType(uint32_t code);
 
   std::vector<ResourceType> types;
@@ -62,6 +63,8 @@ class ResourceMap {
   template <class T>
   T Load(const uint8_t* bytes) const;
 
+  static inline int64_t lastStamp = 0;
+  const int64_t stamp = ++lastStamp;
   int file;
   int64_t fileLength;
   bool isLittleEndian = false;

@@ -22,6 +22,20 @@ void MacCloseResFile(int16_t file);
 int16_t MacCurResFile();
 void MacUseResFile(int16_t file);
 
+// While one lives, a file is asked before all others. It is known by its stamp, so that another one that
+// takes its place later is not meant.
+class FWFirstResourceFile {
+ public:
+  explicit FWFirstResourceFile(int64_t stamp) : before(ResFileAskFirst(stamp)) {}
+  ~FWFirstResourceFile() { ResFileAskFirst(before); }
+  FWFirstResourceFile(const FWFirstResourceFile&) = delete;
+
+  static int64_t StampOf(int16_t file) { return ResFileGetStamp(file); }
+
+ private:
+  const int64_t before;
+};
+
 int16_t MacCount1Types();
 uint32_t MacGet1IndType(int16_t index);  // indexes count from 1
 int16_t MacCount1Resources(uint32_t type);
