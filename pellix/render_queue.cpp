@@ -60,7 +60,7 @@ void Pel_RenderTimer::Render(const Zavuv::FS_Path& path) {
 // Timers fire in the loop of a dialog too, and the dialog could not close before the end of a render in
 // there.
 void Pel_RenderTimer::Fire() {
-  if (queue.empty() || GetModalCount() > 0 || IsQuitRequested()) return;
+  if (queue.empty() || IsModalDialogRunning() || IsQuitRequested()) return;
   Stop();
   CancelQuitTimer();
   const Zavuv::FS_Path path = queue.front();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "pellix/host/handles.h"
 
 // The shape of nearly every call. No exception leaves it, not even one of the plug-in's own functions: the
@@ -24,12 +26,12 @@ void Guarded(Work work) noexcept {
 // The same with the object behind a handle. For null nothing happens.
 template <class Handle, class Result, class Work>
 Result With(Handle* handle, Result failure, Work work) noexcept {
-  return handle ? Guarded(failure, [&] { return work(*Behind(handle)); }) : failure;
+  return handle ? Guarded(failure, [&] { return std::invoke(work, *Behind(handle)); }) : failure;
 }
 
 template <class Handle, class Work>
 void With(Handle* handle, Work work) noexcept {
-  if (handle) Guarded([&] { work(*Behind(handle)); });
+  if (handle) Guarded([&] { std::invoke(work, *Behind(handle)); });
 }
 
 // For calls that may fail in two ways: -1 for null, -2 for an exception.
@@ -37,7 +39,7 @@ template <class Handle, class Work>
 int32_t StatusWith(Handle* handle, Work work) noexcept {
   if (!handle) return -1;
   return Guarded(-2, [&] {
-    work(*Behind(handle));
+    std::invoke(work, *Behind(handle));
     return 0;
   });
 }

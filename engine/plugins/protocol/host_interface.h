@@ -462,11 +462,16 @@ enum ZqListFlags : int32_t {
 ZQ_HOST_FUNCTION void Zq_SetListFlags(ZqControl* list, int32_t flags);
 ZQ_HOST_FUNCTION int32_t Zq_GetListFlags(ZqControl* list);
 
+// Why one of the list's functions runs.
 enum ZqListHit : int32_t {
-  kZqHitBesideRows = 3,
-  kZqHitRowsMoved = 5,
-  kZqHitTwice = 6
-};  // others: ordinary clicks
+  kZqHitFirstToggle = 1,
+  kZqHitSecondToggle = 2,
+  kZqHitWillSelect = 3,  // something else; no function is told
+  kZqHitSelected = 4,
+  kZqHitMoved = 5,  // rows, to another place
+  kZqHitTwice = 6,
+  kZqHitIcon = 7,
+};
 using ZqListItemFunction = void (*)(ZqControl* list, int32_t index, ZqContext* context);
 ZQ_HOST_FUNCTION int32_t Zq_GetListHitInfo(ZqControl* list, int32_t* index, int32_t* hit, int32_t* x,
                                            int32_t* y);

@@ -17,6 +17,7 @@ namespace {
 
 struct ModalStack {
   int32_t count = 0;
+  int32_t running = 0;
   FWModalDialog* front = nullptr;  // shown last
 };
 ModalStack modal;
@@ -25,6 +26,7 @@ ModalStack modal;
 
 int32_t GetModalCount() { return modal.count; }
 FWModalDialog* GetFrontModalDialog() { return modal.front; }
+bool IsModalDialogRunning() { return modal.running > 0; }
 
 static void Check(bool holds, int line) {
   if (!holds) FWReportAssertion("", "FWDialog", line);
@@ -43,7 +45,7 @@ void FWModalDialog::Show() {
 
 void FWModalDialog::Hide() {
   if (IsVisible()) {
-    Check(modal.front == this, 95);
+    Check(modal.front == this || GetKind() != kModal, 95);
     LeaveStack();
   }
   FWWindow::Hide();
@@ -115,6 +117,7 @@ namespace {
 class ModalRun {
  public:
   explicit ModalRun(FWModalDialog& dialog) : dialog(dialog) {
+    ++modal.running;
     dialog.Show();
     dialog.Select();
     dispatcher.SetFocusWindow(&dialog);
@@ -125,6 +128,7 @@ class ModalRun {
     if (canGoBack) dispatcher.SetFocusWindow(focusBefore);
     dispatcher.RestoreModalTarget(targetBefore);
     dialog.Hide();  // else the window in front comes next
+    --modal.running;
   }
   ModalRun(const ModalRun&) = delete;
 

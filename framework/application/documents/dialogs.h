@@ -47,6 +47,7 @@ class FWModalDialog : public FWWindow {
 
 int32_t GetModalCount();               // that are shown
 FWModalDialog* GetFrontModalDialog();  // shown last
+bool IsModalDialogRunning();           // and waits for its end
 void EndModalDialogs();                // as if all that are shown were cancelled
 void MoveModalDialogsIntoFrame();      // which has another size
 

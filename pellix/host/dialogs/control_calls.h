@@ -22,3 +22,11 @@ void WithControl(ZqControl* control, Work work) noexcept {
 
 // At once, where the plug-in wants that of the control; else soon.
 void RedrawControl(FWView& view);
+
+// For changes after which the control may cover less than before.
+template <class Work>
+void ChangeControl(FWView& view, Work work) {
+  view.Invalidate();
+  work();
+  RedrawControl(view);
+}

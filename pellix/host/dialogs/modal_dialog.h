@@ -16,15 +16,28 @@ class Zq_ModalDialog : public FWModalDialog {
   static Zq_ModalDialog* Of(const FWView& control);           // null for one that is in another window
   int64_t GetResourceStamp() const { return resourceStamp; }  // for FWFirstResourceFile
 
-  // Ends and hides it. While it runs, or one of its functions does, it is deleted afterwards, else at once.
-  void Destroy();
+  // To be held while functions of the plug-in run. A dialog that they destroy lives on until nobody is at
+  // work in it.
+  class Use {
+   public:
+    explicit Use(Zq_ModalDialog* dialog);  // null for a control that is elsewhere
+    ~Use();
+    Use(const Use&) = delete;
+
+   private:
+    Zq_ModalDialog* const dialog;
+  };
+
+  void ShowModeless();
+  void Stop(bool newResult);  // as if OK or Cancel was pressed
+  void Destroy();  // at once; or after it has ended, when it runs or one of its functions does this
 
   ZqDialogFunction hitFunction = nullptr;
   ZqValidateFunction validateFunction = nullptr;
   ZqKeyFilterFunction keyFilterFunction = nullptr;
   intptr_t extraData = 0;
 
-  // What a plug-in has set for a control. Without an entry all is null.
+  // What a plug-in has set for a control.
   struct ControlSettings {
     ZqControlFunction hit = nullptr;
     ZqListItemFunction doubleClick = nullptr;  // this and the next one for lists
@@ -46,6 +59,10 @@ class Zq_ModalDialog : public FWModalDialog {
   FWEventHandler* NextHandler(FWEvent& /*event*/) override { return nullptr; }
 
  private:
+  bool TellHit(FWView& view);  // whether there was somebody to tell
+
   const int64_t resourceStamp;
   std::map<const FWView*, ControlSettings> controls;
+  int32_t uses = 0;
+  bool isDestroyed = false;
 };
