@@ -7,6 +7,7 @@
 #include "framework/controls/outline/list_box.h"
 #include "framework/controls/popup.h"
 #include "framework/controls/user_control.h"
+#include "framework/foundation/objects/weak_reference.h"
 #include "framework/foundation/text/exceptions.h"
 #include "pellix/host/dialogs/timers.h"
 #include "pellix/host/handles.h"
@@ -69,14 +70,24 @@ Zq_ModalDialog* Zq_ModalDialog::Of(const FWView& control) {
 
 // ---- Life ----
 
+// The application may have deleted the dialog first, or another function of the plug-in be at work in it.
+class Zq_ModalDialog::Deletion : public DeleteEntry {
+ public:
+  explicit Deletion(Zq_ModalDialog* dialog) : dialog(dialog) {}
+  void Delete() override {
+    if (dialog && dialog->uses == 0) FWDeleteWindow(dialog.Get());
+  }
+
+ private:
+  const WeakReference<Zq_ModalDialog> dialog;
+};
+
 Zq_ModalDialog::Use::Use(Zq_ModalDialog* dialog) : dialog(dialog) {
   if (dialog) ++dialog->uses;
 }
 
 Zq_ModalDialog::Use::~Use() {
-  if (!dialog || --dialog->uses > 0 || !dialog->isDestroyed) return;
-  SendMessage(dialog, IsBeingDeleted);
-  DeleteLater(dialog);
+  if (dialog && --dialog->uses == 0 && dialog->isDestroyed) new Deletion(dialog);  // the queue owns it
 }
 
 void Zq_ModalDialog::Destroy() {

@@ -59,6 +59,7 @@ class Zq_ModalDialog : public FWModalDialog {
   FWEventHandler* NextHandler(FWEvent& /*event*/) override { return nullptr; }
 
  private:
+  class Deletion;
   bool TellHit(FWView& view);  // whether there was somebody to tell
 
   const int64_t resourceStamp;
