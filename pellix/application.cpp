@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <sstream>
 
+#include "colorpicker/registered_views.h"
 #include "framework/application/documents/open_documents.h"
 #include "framework/application/documents/questions.h"
 #include "framework/application/events/event_dispatcher.h"
@@ -168,6 +169,7 @@ int PellixAppMain() {
   const Zavuv::Base_StartupGuard base;
   const ModuleStartupGuard comm;
   FWInstallControls();
+  FWInstallColorControls();
   GetWin32AppState().SetAppName("Brennic Pellix");
   FWSetDocumentTypes({{"pxq", "Valdane Pellix Control"}});
   platform::CatchInterrupts(NoteInterrupt);

@@ -97,6 +97,7 @@ static int32_t EllipseInset(const Rect& rect, int32_t row) {
 }
 
 void PaintEllipse(const Canvas& canvas, const Rect& rect, const FWColor& color, Mix mix) {
+  if (rect.IsEmpty()) return;
   const Brush brush(canvas, color, mix);
   const Rect visible = rect.CutTo(brush.Area());
   for (int32_t y = visible.top; y < visible.bottom; ++y) {
@@ -106,6 +107,7 @@ void PaintEllipse(const Canvas& canvas, const Rect& rect, const FWColor& color, 
 }
 
 void FrameEllipse(const Canvas& canvas, const Rect& rect, const FWColor& color, Mix mix) {
+  if (rect.IsEmpty()) return;
   const Brush brush(canvas, color, mix);
   const Rect visible = rect.CutTo(brush.Area());
   for (int32_t y = visible.top; y < visible.bottom; ++y) {

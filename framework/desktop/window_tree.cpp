@@ -186,6 +186,8 @@ Rect WindowTree::TakeInvalid(WindowID window) {
   return found ? std::exchange(found->invalid, {}) : Rect();
 }
 
+bool WindowTree::IsInvalid(WindowID window) const { return !Get(window).invalid.IsEmpty(); }
+
 WindowID WindowTree::FindInvalidIn(WindowID window) const {
   for (const WindowID child : Get(window).children) {
     const Window& found = Get(child);

@@ -49,6 +49,7 @@ class WindowTree {
   void Invalidate(WindowID window, const Rect& inWindow);
   void Validate(WindowID window);
   Rect TakeInvalid(WindowID window);
+  bool IsInvalid(WindowID window) const;
   WindowID FindInvalid() const;  // a shown one; the lowest first
 
   // A rectangle drawn over everything by inverting.

@@ -156,7 +156,7 @@ ZQ_HOST_FUNCTION int32_t Zq_AreRectsEqual(const ZqRect* a, const ZqRect* b);
 
 // ---- Images ----
 
-ZQ_HOST_FUNCTION ZqImage* Zq_MakeImageBuffer(const ZqRect* bounds);
+ZQ_HOST_FUNCTION ZqImage* Zq_MakeImageBuffer(const ZqRect* bounds);  // null for edges beyond 16 bits
 ZQ_HOST_FUNCTION void Zq_DestroyImageBuffer(ZqImage* image);
 ZQ_HOST_FUNCTION int32_t Zq_GetBufferRowBytes(ZqImage* image);
 ZQ_HOST_FUNCTION void* Zq_GetBufferBaseAddress(ZqImage* image);  // of the top row
@@ -196,7 +196,8 @@ ZQ_HOST_FUNCTION void Zq_PaintOval(ZqContext* context, const ZqRect* rect);
 ZQ_HOST_FUNCTION void Zq_HiliteRect(ZqContext* context, const ZqRect* rect, const ZqRGB* first,
                                     const ZqRGB* second);  // swaps the two colours
 
-// Both scale where the sizes differ.
+// Both scale where the sizes differ. Places in an image lie in its bounds. Before a dialog that is shown is
+// captured, it draws what it has not drawn yet.
 ZQ_HOST_FUNCTION void Zq_DrawImage(ZqContext* context, ZqImage* image, const ZqRect* from, const ZqRect* to);
 ZQ_HOST_FUNCTION void Zq_CaptureImage(ZqContext* context, ZqImage* image, const ZqRect* from,
                                       const ZqRect* to);

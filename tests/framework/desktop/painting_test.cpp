@@ -176,6 +176,16 @@ TEST(Painting, EllipsesAreSymmetricalAndFillTheirRectangle) {
 }
 
 // Each pixel of the destination takes the mean of as many samples as both areas together have steps.
+TEST(Painting, AnEllipseWithoutASizeHasNoPixels) {
+  Sheet sheet;
+  const std::vector<uint8_t> before = sheet.Bytes();
+  for (const Rect& rect : {Rect{10, 10, 10, 20}, {10, 10, 9, 20}, {13, 10, 10, 20}, {10, 20, 20, 19}}) {
+    FrameEllipse({sheet, kWhole}, rect, kRed, Mix::replace);
+    PaintEllipse({sheet, kWhole}, rect, kRed, Mix::replace);
+  }
+  EXPECT_EQ(sheet.Bytes(), before);
+}
+
 TEST(Painting, AveragesColorsBetweenAreasOfDifferentSize) {
   Chance chance;
   Sheet source;

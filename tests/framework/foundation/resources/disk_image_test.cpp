@@ -85,6 +85,33 @@ TEST_F(DiskImageTest, ImagesAreSharedUntilAllHaveReleasedThem) {
   EXPECT_TRUE(alerts.LastIsFrom("DiskImage", 191));
 }
 
+TEST_F(DiskImageTest, SharedPicturesAreToldApartByTheirFile) {
+  const test_support::RecordedAlerts alerts;
+  std::vector<DiskImage*> images;
+  const auto greyFrom = [&](int64_t askedFirst) {
+    const FWFirstResourceFile first(askedFirst);
+    images.push_back(DiskImage::GetImage(5, kArgb));
+    return images.back() ? images.back()->Row<uint32_t>(0)[0] & 0xFF : 0;
+  };
+  const test_support::OpenedResources low({{kArgb, 5, "", OnePixel('\x10')}});
+  const int64_t lowStamp = FWFirstResourceFile::StampOf(MacCurResFile());
+  Open({{kArgb, 5, "", OnePixel('\x20')}});
+  const int16_t slot = MacCurResFile();
+  const int64_t highStamp = FWFirstResourceFile::StampOf(slot);
+  EXPECT_EQ(greyFrom(lowStamp), 0x10u);
+  EXPECT_EQ(greyFrom(highStamp), 0x20u);
+  EXPECT_EQ(greyFrom(lowStamp), 0x10u);
+  EXPECT_EQ(images[2], images[0]);
+
+  // Another file takes the place of the second one, whose picture is still in use.
+  Open({{kArgb, 5, "", OnePixel('\x30')}});
+  ASSERT_EQ(MacCurResFile(), slot);
+  EXPECT_EQ(greyFrom(0), 0x30u);
+  EXPECT_EQ(images[1]->Row<uint32_t>(0)[0] & 0xFF, 0x20u);
+  for (DiskImage* const image : images) DiskImage::ReleaseImage(image);
+  EXPECT_EQ(alerts.Count(), 0u);
+}
+
 TEST_F(DiskImageTest, DamagedPicturesAreNoneAndOtherVersionsAreEmpty) {
   std::string oldVersion(10, '\0');
   oldVersion += "\x11\x01\xFF\xFF";

@@ -100,6 +100,25 @@ TEST_F(Resources, AreFoundInBothContainers) {
   }
 }
 
+TEST_F(Resources, AreAskedOfOneFileFirst) {
+  const int16_t low = Open({{kText, 1, "", "low"}});
+  const int16_t middle = Open({{kText, 1, "", "middle"}});
+  Open({{kText, 1, "", "high"}, {kText, 2, "", "second"}});
+  const FWFirstResourceFile first(FWFirstResourceFile::StampOf(low));
+  EXPECT_EQ(TextOf(MacGetResource(kText, 1)), "low");
+  EXPECT_EQ(TextOf(MacGetResource(kText, 2)), "second");
+  {
+    const FWFirstResourceFile inner(FWFirstResourceFile::StampOf(middle));
+    EXPECT_EQ(TextOf(MacGetResource(kText, 1)), "middle");
+  }
+  EXPECT_EQ(TextOf(MacGetResource(kText, 1)), "low");
+
+  // A later file in its place is another one.
+  MacCloseResFile(low);
+  ASSERT_EQ(Open({{kText, 1, "", "later"}}), low);
+  EXPECT_EQ(TextOf(MacGetResource(kText, 1)), "high");
+}
+
 TEST_F(Resources, AreSearchedThroughAllFilesInOrder) {
   Open({{kText, 1, "", "low"}});
   Open({{kMenu, 1, "", "menu"}});
