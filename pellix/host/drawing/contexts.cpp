@@ -134,9 +134,8 @@ void Zq_CaptureImage(ZqContext* context, ZqImage* image, const ZqRect* from, con
     if (!image || !from || !to) return;
     if (target.GetWindow()) FinishDrawing(*target.GetWindow());
     ImageBuffer& buffer = *Behind(image);
-    FWRect place = ZqRectToFWRect(*to);
-    place.Offset(-buffer.GetBounds().left,
-                 -buffer.GetBounds().top);  // the framework counts from the first pixel
+    FWRect place = ZqRectToFWRect(*to);  // which the framework counts from the first pixel
+    place.Offset(-buffer.GetBounds().left, -buffer.GetBounds().top);
     target.CaptureImage(buffer, ZqRectToFWRect(*from), &place);
   });
 }

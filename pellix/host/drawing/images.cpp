@@ -36,8 +36,7 @@ ZqImage* Zq_MakeImageBuffer(const ZqRect* bounds) {
   if (!bounds) return nullptr;
   const FWRect rect = ZqRectToFWRect(*bounds);
   const ZqRect kept = FWRectToZqRect(rect);
-  if (!Zq_AreRectsEqual(bounds, &kept))
-    return nullptr;  // its rows would be shorter than the plug-in believes
+  if (!Zq_AreRectsEqual(bounds, &kept)) return nullptr;  // rows would be shorter than the plug-in believes
   return Guarded<ZqImage*>(nullptr, [&] {
     auto image = std::make_unique<ImageBuffer>(rect);
     return image->HasBitmap() ? HandleOf<ZqImage>(image.release()) : nullptr;
