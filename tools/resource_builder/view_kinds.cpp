@@ -151,12 +151,24 @@ constexpr ViewKind kViewKinds[] = {
      }},
 };
 
+// What OpenGL draws in. The class is one of Pellix, and stored as a plain view.
+class OpenGLView : public FWView {
+ public:
+  static constexpr std::string_view kClassName = "Zq_GLView";
+  FWStr<255> GetClassName() const override { return FWStr<255>(kClassName); }
+};
+
+std::unique_ptr<FWView> CreateView(const std::string& className) {
+  if (className == OpenGLView::kClassName) return std::make_unique<OpenGLView>();
+  ObjectFactory<FWView>* const factory = ObjectFactory<FWView>::Find(className);
+  return std::unique_ptr<FWView>(factory ? factory->Create() : nullptr);
+}
+
 }  // namespace
 
 std::unique_ptr<FWView> MakeView(const std::string& className, const FWRect& place, ViewWords& words) {
-  ObjectFactory<FWView>* const factory = ObjectFactory<FWView>::Find(className);
-  if (!factory) return nullptr;
-  std::unique_ptr<FWView> view(factory->Create());
+  std::unique_ptr<FWView> view = CreateView(className);
+  if (!view) return nullptr;
   const auto kind = std::ranges::find(kViewKinds, className, &ViewKind::className);
   if (kind != std::end(kViewKinds)) {
     kind->initialise(*view, place, words);

@@ -409,7 +409,8 @@ ZQ_HOST_FUNCTION void Zq_SetUserControlMouseMoved(ZqControl* control, ZqMouseMov
 // ---- Views that OpenGL draws ----
 
 // In a layout they are of the class "Zq_GLView". Between the begin, which answers 1 where OpenGL is there,
-// and the end the plug-in calls OpenGL itself.
+// and the end the plug-in calls OpenGL itself, whenever it likes: the picture stays. All views share one
+// context, with its lists and textures, which goes with the last of them.
 using ZqGLDrawFunction = void (*)(ZqControl* view);
 using ZqGLClickFunction = int32_t (*)(ZqControl* view, int32_t modifiers, int32_t x, int32_t y);
 using ZqGLMouseMovedFunction = void (*)(ZqControl* view, int32_t modifiers, int32_t x, int32_t y,

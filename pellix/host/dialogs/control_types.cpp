@@ -18,6 +18,7 @@
 #include "framework/controls/static_text.h"
 #include "framework/controls/tab_control.h"
 #include "pellix/host/calls.h"
+#include "pellix/host/open_gl/gl_view.h"
 
 ZqControlType GetControlType(const FWView& view) {
   static const std::unordered_map<std::type_index, ZqControlType> types = {
@@ -37,6 +38,7 @@ ZqControlType GetControlType(const FWView& view) {
       {typeid(ListBox), kZqList},
       {typeid(Popup), kZqPopup},
       {typeid(PictureBox), kZqPicture},
+      {typeid(Zq_GLView), kZqOpenGLView},
   };
   const auto found = types.find(typeid(view));
   return found == types.end() ? kZqOtherControl : found->second;
