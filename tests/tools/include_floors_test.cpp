@@ -29,6 +29,7 @@ const std::vector<Floor> kEngine = {
 const std::vector<Floor> kPrograms = {
     {"platform"},
     {"common"},
+    {"engine/plugins/protocol"},
     {"framework/foundation/text"},
     {"zavuv"},
     {"framework/foundation/streams"},
