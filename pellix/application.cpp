@@ -13,6 +13,7 @@
 #include "framework/desktop/desktop.h"
 #include "framework/foundation/text/exceptions.h"
 #include "pellix/file_menu.h"
+#include "pellix/host/curves/shader_curves.h"
 #include "pellix/link/slave_preferences.h"
 #include "pellix/main_window.h"
 #include "pellix/preferences.h"
@@ -62,6 +63,8 @@ void Pel_App::Start() {
   SetHomeDirectory(&homeDirectory);
   GetInterfaceRec()->progressCallback = RenderProgressCallback;
   GetInterfaceRec()->secondCallback = RenderAuxCallback;
+  GetInterfaceRec()->readCurve = ReadShaderCurve;
+  GetInterfaceRec()->freeCurve = FreeShaderCurve;
   StartTimers();
   StartIdling();
   taskThread.Start();

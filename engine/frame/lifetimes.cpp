@@ -25,6 +25,7 @@
 #include "engine/output/lens_flares.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/runtime/control_input.h"
+#include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/lattice_noise.h"
@@ -72,6 +73,8 @@ void RenewRun() {
 
 void FreeSettings() { AnioFreeFileSpec(std::exchange(run.settings.cachePageFile, nullptr)); }
 
+void AskHostForCurves() { shaderObjectServices = {host.record->readCurve, host.record->freeCurve}; }
+
 void BuildTables() {
   if (!PlixBuildRandomTables()) ReportOutOfMemory(FourCC("PLIX"), 2, 0);
   PlixBuildDitherMatrix();
@@ -85,6 +88,7 @@ constexpr Lifetime kOfRun[] = {
     {.begin = Renew<control>},
     {.begin = CacbInit},
     {.begin = ConnectScene},
+    {.begin = AskHostForCurves, .end = Renew<shaderObjectServices>},
     {.begin = [] { SetPurgeCallback(CacbPurgeHook); }},
     {.begin = BuildTables},
     {.end = [] { FreeLatticeNoise(CacheFree); }},

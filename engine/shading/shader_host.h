@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "common/interface_record.h"
 #include "engine/maps/map_records.h"
 #include "engine/plugins/plugin_library.h"
 #include "engine/plugins/protocol/shader_protocol.h"
@@ -31,10 +32,10 @@ using plugin_protocol::kShaderPassKindShift;
 
 extern const SceneServices::EntryServices shaderEntries;  // shaders in the list of a group
 
-// Graphs and gradients among the parameters, which only the floors above know. As long as these services are
-// missing, a shader finds none.
+// Graphs and gradients among the parameters, which only the host knows. Where it lacks these services, a
+// shader finds none.
 struct ShaderObjectServices {
-  enum Kind : uint32_t { kGraph = 2, kGradient = 3 };
+  using enum InterfaceRec::CurveKind;
   uint32_t (*read)(uint32_t kind, const uint8_t* data, uint32_t size) = nullptr;  // its handle, 0 on failure
   void (*free)(uint32_t kind, uint32_t handle) = nullptr;
 };

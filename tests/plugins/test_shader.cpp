@@ -1,8 +1,12 @@
+#include <dlfcn.h>
+
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <iterator>
 #include <string_view>
 
+#include "engine/plugins/protocol/host_interface.h"
 #include "engine/plugins/protocol/shader_entries.h"
 
 // A shader library for tests, and an example of what shaders can do. The four characters that begin a
@@ -17,6 +21,18 @@ static void ShowCoordinates(ShaderCallRecord& call) {
   const Float3& at = call.coordinates;
   call.channelAmount = 1;
   call.channelColor = {at.x - std::floor(at.x), at.y - std::floor(at.y), at.z - std::floor(at.z)};
+}
+
+// The colours of a gradient along x. Its handle follows the effect's name among the parameters.
+static void ShowGradient(ShaderCallRecord& call) {
+  static const auto ask =
+      reinterpret_cast<decltype(&Zq_GradientDataRequest)>(dlsym(RTLD_DEFAULT, "Zq_GradientDataRequest"));
+  uint32_t gradient;
+  std::memcpy(&gradient, static_cast<const char*>(call.instance) + 4, sizeof gradient);
+  float color[4] = {call.coordinates.x};
+  const bool isThere = ask && ask(gradient, kZqEvaluate, 0, color) == 0;
+  call.channelAmount = isThere ? color[0] : 0;
+  call.channelColor = {color[1], color[2], color[3]};
 }
 
 // Waves along x, as the light shows them: the slope tilts the normal, and the surface stays flat.
@@ -113,6 +129,7 @@ struct Effect {
 };
 static Effect effects[] = {
     {"COLR", 0, ShowCoordinates},
+    {"RAMP", 0, ShowGradient},
     {"VIEW", kShaderKeepsChannel, ShowCoordinates},  // also where there is no surface
     {"BUMP", kShaderBumps, Ripple},
     {"HOLE", kShaderCoverage, CutWindow},
@@ -140,15 +157,16 @@ int32_t ZqShaderInformation(ShaderInformationRecord* record) {
   return 0;
 }
 
-// Before a frame. An answer other than 0 stops the run. The instance may be any pointer.
+// Before a frame. An answer other than 0 stops the run. The instance may be any pointer; the parameters stay
+// where they are until the shader has finished.
 int32_t ZqShaderInitialize(ShaderInitializeRecord* record) {
-  record->instance = FindEffect(record->parameters, record->parameterSize);
-  return record->instance ? 0 : 1;
+  record->instance = const_cast<void*>(record->parameters);
+  return FindEffect(record->parameters, record->parameterSize) ? 0 : 1;
 }
 
 int32_t ZqShaderFinish(ShaderFinishRecord*) { return 0; }
 
 int32_t ZqShaderShade(ShaderCallRecord* call) {
-  static_cast<const Effect*>(call->instance)->shade(*call);
+  FindEffect(call->instance, call->parameterSize)->shade(*call);
   return 0;
 }

@@ -1,7 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
+#include "common/byte_writer.h"
+#include "common/four_char_code.h"
+#include "pellix/host/curves/shader_curves.h"
 #include "tests/engine/control/picture_of.h"
 
 // Surfaces with shaders, from their library to the pixel.
@@ -46,6 +50,44 @@ TEST_F(ShadersOn, ASquareShowItsCoordinates) {
       EXPECT_NEAR(color.blue, 255 * (at.z - std::floor(at.z)), 1) << column << ", " << row;
     }
   }
+}
+
+// The engine has the gradient read by the host, whom the shader then asks for its colours.
+TEST_F(ShadersOn, ASquareShowTheirGradient) {
+  static int readCount, freedCount;
+  readCount = freedCount = 0;
+  ByteWriter gradient;
+  gradient.Add(FourCC("GRAD"), 1, 1.0f, 1.0f, 24, 0, 0, 0, 0, 0, 0, 0, 0, 2);
+  gradient.Add(0.0f, 1.0f, 1.0f, 0.0f, 0.0f, 0);
+  gradient.Add(1.0f, 1.0f, 0.0f, 1.0f, 0.0f, 0);
+  Shader shader = ShaderOf("RAMP....", At({-kDistance / 2, 0, 0}));
+  shader.objects = {{4, Shader::Object::gradient, gradient.Content()}};
+  AddSquare(kDistance, {0, 0, 255}).shaders = {shader};
+
+  const EngineRun run = Run(Pictures::png, [](InterfaceRec& record) {
+    record.readCurve = [](uint32_t kind, const uint8_t* data, uint32_t size) noexcept {
+      ++readCount;
+      return ReadShaderCurve(kind, data, size);
+    };
+    record.freeCurve = [](uint32_t kind, uint32_t handle) noexcept {
+      ++freedCount;
+      FreeShaderCurve(kind, handle);
+    };
+  });
+  EXPECT_EQ(run.error, "") << run.message;
+  EXPECT_EQ(readCount, 1);
+  EXPECT_EQ(freedCount, 1);
+  const Picture picture = ReadPng(folder / "out");
+  for (int column = 0; column < kSize; ++column) {
+    const double x = std::clamp(PlaceOf(column) + kDistance / 2, 0.0, 1.0);
+    const double green = (3 - 2 * x) * x * x;  // with two keys their weights add up to 1
+    const ColorARGB& color = picture.At(column, kSize / 2);
+    EXPECT_NEAR(color.red, 255 * (1 - green), 1) << column;
+    EXPECT_NEAR(color.green, 255 * green, 1) << column;
+    EXPECT_EQ(color.blue, 0) << column;
+  }
+
+  EXPECT_EQ(Render().At(kSize / 2, kSize / 2).blue, 255);  // a host without curves
 }
 
 // Waves in the object, and then in texture coordinates that lie aslant on it. The light tells their
