@@ -68,6 +68,18 @@ std::string Job(const char* output, uint32_t frameCount = 1, const char* shader 
   return job.Compose();
 }
 
+// A picture without objects. The plug-in asks a person for them.
+std::string JobWithDialog() {
+  scene_writer::Frame frame;
+  frame.groups = {{.geometry = TEST_PLUGINS "/test_dialog.plm", .box = {}, .plugin = {{}}}};
+  scene_writer::ControlFile job;
+  job.pictures = scene_writer::Pictures::png;
+  job.Init({.output = "dialog.png"});
+  job.Main("dialog.png", frame);
+  job.Quit();
+  return job.Compose();
+}
+
 std::string EndlessJob() { return Job("endless.png", 20000); }
 
 std::string JobWithoutItsGeometry() {
@@ -81,6 +93,8 @@ class Program : public testing::Test {
     for (const char* file : {"Pellix", "Pellix.rsrc", "libPellixLib.so", "render_control_file"}) {
       fs::copy(fs::path(PROGRAM_FOLDER) / file, folder.Path());
     }
+    fs::create_directory(folder / "Zq Sockets");
+    fs::copy(TEST_PLUGINS "/test_dialog.rsrc", folder / "Zq Sockets");
     folder.Write("cube.geo", test_support::CubeGeometry());
     Output(folder / "render_control_file " + work.Write("reference.pxq", Job("reference.png")));
     reference = folder.Read("reference.png");
@@ -225,6 +239,40 @@ TEST_F(Program, ServesASlaveThroughStopErrorAndCrash) {
   EXPECT_TRUE(folder.Read("after.png") == reference);
   EXPECT_EQ(second.Stop(SIGINT), 0);
   EXPECT_FALSE(slave.IsRendererAttached());
+}
+
+TEST_F(Program, TakesTheOKOfAPluginsDialogWithoutAScreen) {
+  work.Write("dialog.pxq", JobWithDialog());
+  EXPECT_EQ(Start("dialog.pxq").Wait(), 0);
+  EXPECT_EQ(folder.Read("Zq Sockets/told.txt"), "lit ok");
+  EXPECT_TRUE(folder.Has("dialog.png"));
+
+  const test_support::Variable noOpenGL("__EGL_VENDOR_LIBRARY_FILENAMES", "none");
+  work.Write("dialog.pxq", JobWithDialog());
+  EXPECT_EQ(Start("dialog.pxq").Wait(), 0);
+  EXPECT_EQ(folder.Read("Zq Sockets/told.txt"), "dark ok");
+}
+
+TEST_F(Program, ShowsAPluginsDialogOnADisplay) {
+  const test_support::Display display;
+  const test_support::Variable leaks("ASAN_OPTIONS", "detect_leaks=0");  // the toolkit leaves memory behind
+  const auto at = [](int32_t h, int32_t v) {
+    return " mousemove " + std::to_string(153 + h) + ' ' + std::to_string(149 + v) + ' ';
+  };
+  const auto showsCube = [&display] { return display.Take().At(378, 346) >> 16 > 100; };
+  work.Write("dialog.pxq", JobWithDialog());
+  Process pellix = Start("dialog.pxq");
+  ASSERT_TRUE(Eventually(showsCube));
+
+  const std::string click = "click 1", drag = "mousedown 1";
+  Output("xdotool" + at(30, 73) + click + at(18, 14) + click + at(300, 47) + click + " type Ada");
+  Output("xdotool" + at(260, 81) + click + at(32, 175) + click);
+  Output("xdotool" + at(225, 197) + drag + at(235, 197) + at(260, 197) + "mouseup 1");
+  Output("xdotool" + at(394, 318) + click);
+  ASSERT_TRUE(Eventually([&] { return folder.Has("dialog.png"); }));
+  EXPECT_EQ(folder.Read("Zq Sockets/told.txt"), "12 10 greeted 20 20 turned lit ok");
+  Output("xdotool key ctrl+q");
+  EXPECT_EQ(pellix.Wait(), 0);
 }
 
 TEST_F(Program, IsUsedOnADisplay) {

@@ -136,6 +136,7 @@ ZqFile* FileHere(const char* name, const char* extension) {
 
 void SetUp(ZqResourceFile* resources) {
   life.dialog = HOST(MakeDialog)(resources, kLayout);
+  HOST(SetDialogTitle)(life.dialog, "Settings");
   HOST(SetGLDrawFunction)(Find(kShape), DrawShape);
   HOST(SetGLClickFunction)(Find(kShape), TurnShape);
   HOST(SetUserControlDraw)(Find(kDrawing), DrawSky);

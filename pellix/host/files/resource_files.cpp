@@ -25,7 +25,7 @@ void* Zq_GetResource(ZqResourceFile* resources, uint32_t type, int32_t id, int32
   if (!resources) return nullptr;
   const int16_t current = MacCurResFile();
   MacUseResFile(Behind(resources)->number);
-  const MacHandle resource = MacGet1Resource(type, int16_t(id));
+  const MacHandle resource = id == int16_t(id) ? MacGet1Resource(type, int16_t(id)) : nullptr;
   MacUseResFile(current);
   SetOut(size, resource ? MacGetHandleSize(resource) : 0);
   return resource ? *resource : nullptr;

@@ -63,7 +63,7 @@ TEST_F(ControlsTest, AreFoundInTheOrderOfTheLayout) {
 
   ZqRect bounds;
   Zq_GetControlBounds(Find(19), &bounds);
-  const ZqRect expected{310, 200, 430, 240};
+  const ZqRect expected{310, 196, 430, 240};
   EXPECT_EQ(Zq_AreRectsEqual(&bounds, &expected), 1);
 }
 

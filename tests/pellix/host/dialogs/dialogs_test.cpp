@@ -4,6 +4,7 @@
 #include "framework/desktop/silent_side.h"
 #include "pellix/host/dialogs/modal_dialog.h"
 #include "tests/pellix/host/dialogs/host_dialog.h"
+#include "tests/support/opened_resources.h"
 
 namespace {
 

@@ -37,8 +37,10 @@ TEST_F(ResourceFiles, LookOnlyIntoThemselves) {
   void* const text = Zq_GetResource(first, kText, 128, &size);
   EXPECT_EQ(std::string(static_cast<char*>(text), size_t(size)), "of the first");
   EXPECT_EQ(Zq_GetResource(first, kText, 128, nullptr), text);
-  EXPECT_EQ(Zq_GetResource(first, kText, 129, &size), nullptr);
-  EXPECT_EQ(size, 0);
+  for (const int32_t id : {129, 128 + 0x10000}) {
+    EXPECT_EQ(Zq_GetResource(first, kText, id, &size), nullptr);
+    EXPECT_EQ(size, 0);
+  }
   EXPECT_EQ(MacCurResFile(), current);
 
   Zq_ReleaseResource(text);
