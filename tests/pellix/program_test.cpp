@@ -256,19 +256,32 @@ TEST_F(Program, TakesTheOKOfAPluginsDialogWithoutAScreen) {
 TEST_F(Program, ShowsAPluginsDialogOnADisplay) {
   const test_support::Display display;
   const test_support::Variable leaks("ASAN_OPTIONS", "detect_leaks=0");  // the toolkit leaves memory behind
-  const auto at = [](int32_t h, int32_t v) {
+  const auto colorAt = [&display](int32_t h, int32_t v) { return display.Take().At(153 + h, 149 + v); };
+  const auto to = [](int32_t h, int32_t v) {
     return " mousemove " + std::to_string(153 + h) + ' ' + std::to_string(149 + v) + ' ';
   };
-  const auto showsCube = [&display] { return display.Take().At(378, 346) >> 16 > 100; };
   work.Write("dialog.pxq", JobWithDialog());
   Process pellix = Start("dialog.pxq");
-  ASSERT_TRUE(Eventually(showsCube));
+  const auto showsCube = [&] { return colorAt(225, 197) >> 16 > 100; };
+  ASSERT_TRUE(Eventually([&] { return showsCube() && colorAt(29, 58) == 0; }));
 
-  const std::string click = "click 1", drag = "mousedown 1";
-  Output("xdotool" + at(30, 73) + click + at(18, 14) + click + at(300, 47) + click + " type Ada");
-  Output("xdotool" + at(260, 81) + click + at(32, 175) + click);
-  Output("xdotool" + at(225, 197) + drag + at(235, 197) + at(260, 197) + "mouseup 1");
-  Output("xdotool" + at(394, 318) + click);
+  // Each step, and where it shows. A program that is still busy would see the mouse at the next one.
+  const struct {
+    std::string actions;
+    int32_t h, v;
+  } steps[] = {
+      {to(30, 73) + "click 1", 29, 58},  // the radio button that was on
+      {to(18, 14) + "click 1", 29, 73},  // dims the one that is on now
+      {to(300, 47) + "click 1 type Ada && xdotool" + to(260, 81) + "click 1", 27, 205},  // one row more
+      {to(32, 175) + "click 1", 24, 170},
+  };
+  for (const auto& [actions, h, v] : steps) {
+    const uint32_t before = colorAt(h, v);
+    Output("xdotool" + actions);
+    ASSERT_TRUE(Eventually([&] { return colorAt(h, v) != before; })) << actions;
+  }
+  Output("xdotool" + to(225, 197) + "mousedown 1" + to(235, 197) + to(260, 197) + "mouseup 1");
+  Output("xdotool" + to(394, 318) + "click 1");
   ASSERT_TRUE(Eventually([&] { return folder.Has("dialog.png"); }));
   EXPECT_EQ(folder.Read("Zq Sockets/told.txt"), "12 10 greeted 20 20 turned lit ok");
   Output("xdotool key ctrl+q");
