@@ -75,7 +75,8 @@ bool OffScreenGL::Read(const Surface& surface, int32_t width, int32_t height, ui
     uint32_t* const row = pixels + int64_t(top) * width;
     std::swap_ranges(row, row + width, pixels + int64_t(bottom) * width);
   }
-  return MakeCurrent(before, context) && isRead;
+  // The plug-in may have destroyed the view that was current.
+  return (MakeCurrent(before, context) || MakeCurrent(surface)) && isRead;
 }
 
 }  // namespace platform

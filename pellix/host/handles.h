@@ -19,60 +19,28 @@ class FS_Path;
 class Strm_FileStream;
 }  // namespace Zavuv
 
-// What plug-ins hold are the addresses of our objects.
-template <class Handle>
-struct ObjectBehind;
-template <>
-struct ObjectBehind<ZqDirectory> {
-  using Type = Zavuv::FS_Path;
-};
-template <>
-struct ObjectBehind<ZqFile> {
-  using Type = Zq_FileRef;
-};
-template <>
-struct ObjectBehind<ZqStream> {
-  using Type = Zavuv::Strm_FileStream;
-};
-template <>
-struct ObjectBehind<ZqResourceFile> {
-  using Type = Zq_ResourceFile;
-};
-template <>
-struct ObjectBehind<ZqContext> {
-  using Type = FWDrawContext;
-};
-template <>
-struct ObjectBehind<ZqDialog> {
-  using Type = Zq_ModalDialog;
-};
-template <>
-struct ObjectBehind<ZqControl> {
-  using Type = FWView;
-};
-template <>
-struct ObjectBehind<ZqImage> {
-  using Type = ImageBuffer;
-};
-template <>
-struct ObjectBehind<ZqDiskImage> {
-  using Type = Zq_DiskImage;
-};
-template <>
-struct ObjectBehind<ZqTimer> {
-  using Type = Zq_IdleTimer;
-};
-template <>
-struct ObjectBehind<ZqCursor> {
-  using Type = desktop::CursorPicture;
-};
+// What plug-ins hold are the addresses of our objects. These tell the types, and are never called.
+Zavuv::FS_Path* ObjectOf(ZqDirectory*);
+Zq_FileRef* ObjectOf(ZqFile*);
+Zavuv::Strm_FileStream* ObjectOf(ZqStream*);
+Zq_ResourceFile* ObjectOf(ZqResourceFile*);
+FWDrawContext* ObjectOf(ZqContext*);
+Zq_ModalDialog* ObjectOf(ZqDialog*);
+FWView* ObjectOf(ZqControl*);
+ImageBuffer* ObjectOf(ZqImage*);
+Zq_DiskImage* ObjectOf(ZqDiskImage*);
+Zq_IdleTimer* ObjectOf(ZqTimer*);
+desktop::CursorPicture* ObjectOf(ZqCursor*);
 
 template <class Handle>
-auto* Behind(Handle* handle) {
-  return reinterpret_cast<typename ObjectBehind<Handle>::Type*>(handle);
+using ObjectBehind = decltype(ObjectOf(static_cast<Handle*>(nullptr)));
+
+template <class Handle>
+ObjectBehind<Handle> Behind(Handle* handle) {
+  return reinterpret_cast<ObjectBehind<Handle>>(handle);
 }
 
 template <class Handle>
-Handle* HandleOf(typename ObjectBehind<Handle>::Type* object) {
+Handle* HandleOf(ObjectBehind<Handle> object) {
   return reinterpret_cast<Handle*>(object);
 }

@@ -11,14 +11,12 @@
 //
 // All calls belong on the thread that has called the plug-in.
 //
-//   Results   Where nothing else is said, 0 is success, -1 a null or unusable argument, and -2 a failure of
-//   files.
-//             What makes or opens something answers null when that fails. No call throws, and null in any
-//             place does no harm: the call does nothing and answers 0, null or its failure.
+//   Results   Where nothing else is said, 0 is success, -1 a null or unusable argument, and -2 a failure
+//             with files. What makes or opens something answers null when that fails. No call throws, and
+//             null in any place does no harm: the call does nothing and answers 0, null or its failure.
 //   Texts     are UTF-8 and end with a 0; lengths and places in them count bytes. One that is handed out
-//   takes two
-//             calls: the first answers its size with the 0; the second takes a buffer and its size, writes as
-//             much as fits, and sets the size to what was written.
+//             takes two calls: the first answers its size with the 0; the second takes a buffer and its size,
+//             writes as much as fits, and sets the size to what was written.
 //   Handles   are to be given back as they are. What a function with "Make", "Open" or "Ask" in its name has
 //             answered, the plug-in also destroys or closes.
 

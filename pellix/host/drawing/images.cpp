@@ -18,7 +18,8 @@ ZqDiskImage* Zq_MakeDiskImage(ZqResourceFile* resources, uint32_t kind, int32_t 
   return With<ZqResourceFile, ZqDiskImage*>(resources, nullptr, [=](const Zq_ResourceFile& file) {
     const FWFirstResourceFile first(file.stamp);
     auto picture = std::make_unique<Zq_DiskImage>(id, kind);
-    return picture->image ? HandleOf<ZqDiskImage>(picture.release()) : nullptr;
+    const bool isThere = picture->image && picture->image->HasBitmap();  // a damaged one has no pixels
+    return isThere ? HandleOf<ZqDiskImage>(picture.release()) : nullptr;
   });
 }
 

@@ -21,7 +21,9 @@ std::string OnePixel(char grey) { return std::string("\0\0\0\1\0\0\0\1\0\xFF", 1
 
 TEST_F(ZqImages, OfResourcesComeFromTheGivenFile) {
   constexpr int32_t kCheckMark = 5008;  // of the program's own controls
-  const test_support::OpenedResources lower({{kArgb, kCheckMark, "", OnePixel('\x11')}});
+  constexpr int32_t kDamaged = 128;
+  const test_support::OpenedResources lower(
+      {{kArgb, kCheckMark, "", OnePixel('\x11')}, {kArgb, kDamaged, "", std::string(40, '\0')}});
   Zq_ResourceFile lowerFile{MacCurResFile()};
   const test_support::OpenedResources upper({{kArgb, kCheckMark, "", OnePixel('\x22')}});
   Zq_ResourceFile upperFile{MacCurResFile()};
@@ -44,6 +46,7 @@ TEST_F(ZqImages, OfResourcesComeFromTheGivenFile) {
   EXPECT_EQ(MacCurResFile(), upperFile.number);
 
   EXPECT_EQ(make(lowerFile, kArgb, 4711), nullptr);
+  EXPECT_EQ(make(lowerFile, kArgb, kDamaged), nullptr);
   EXPECT_EQ(make(lowerFile, kArgb, kCheckMark + 0x10000), nullptr);
   EXPECT_EQ(Zq_MakeDiskImage(nullptr, kArgb, kCheckMark), nullptr);
   for (ZqDiskImage* const image : {light, again}) Zq_DestroyDiskImage(image);

@@ -197,6 +197,16 @@ TEST_F(GLViewTest, ViewsShareWhatWasMadeInOne) {
   ExpectShapes(dialog, FWRect(140, 40, 220, 80));
 }
 
+TEST_F(GLViewTest, APictureOutlivesAnotherViewThatWasDrawnMeanwhile) {
+  Dialog dialog;
+  ASSERT_TRUE(Zq_BeginGLDrawing(dialog.View(kFree)));
+  DrawShapes();
+  Draw(dialog.View(kCut));
+  Behind(dialog.View(kCut))->DeleteTree();
+  Zq_EndGLDrawing(dialog.View(kFree));
+  ExpectShapes(dialog, FWRect(20, 30, 100, 90));
+}
+
 TEST_F(GLViewTest, WithoutADriverThereIsNoPicture) {
   const auto check = [] {
     const test_support::Variable drivers("__EGL_VENDOR_LIBRARY_FILENAMES", "none");
