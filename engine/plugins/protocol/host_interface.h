@@ -252,7 +252,8 @@ ZQ_HOST_FUNCTION ZqDialog* Zq_MakeDialog(ZqResourceFile* resources, int32_t id);
 ZQ_HOST_FUNCTION void Zq_DestroyDialog(ZqDialog* dialog);
 
 // Shows the dialog until OK, Cancel or Zq_StopDialog() end it: 1 for OK, else 0. Where there is no person, it
-// takes OK by itself, once no one-shot timer of a plug-in is left that could end it.
+// takes OK by itself, once no one-shot timer of a plug-in is left that could end it. One that starts itself
+// again and again is not waited for.
 ZQ_HOST_FUNCTION int32_t Zq_ExecuteDialog(ZqDialog* dialog);
 ZQ_HOST_FUNCTION void Zq_StopDialog(ZqDialog* dialog, int32_t ok);
 ZQ_HOST_FUNCTION void Zq_ShowDialogModeless(ZqDialog* dialog);

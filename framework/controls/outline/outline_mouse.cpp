@@ -137,7 +137,8 @@ void FWOutlineView::ClickItem(FWViewableNode* item, const FWPoint& point, int32_
   const bool isShift = modifiers & FWEvent::kShift, isOption = modifiers & FWEvent::kOption;
   const int64_t now = FWTickCount();
   const bool isDoubleClick = item == lastClicked && now - lastClick < FWGetDoubleClickTicks();
-  const auto isGone = [this, item] { return FindRow(item) < 0; };
+  clickedItem = item;
+  const auto isGone = [this, item] { return clickedItem != item || FindRow(item) < 0; };
   bool hasChanged = false;
   if (!item->IsSelected()) {
     if (!Notify(kOutlineNoteWillSelect) || isGone()) return;

@@ -35,7 +35,9 @@ void FWOutlineView::SetFirstRoot(FWViewableNode* node) {
   EndRename(false);
   firstRoot = node;
   lastClicked = nullptr;
-  if (FindRow(noteItem) < 0) noteItem = nullptr;
+  for (FWViewableNode** const remembered : {&noteItem, &clickedItem}) {
+    if (FindRow(*remembered) < 0) *remembered = nullptr;
+  }
   ResetHRange();
   Refresh();
 }
@@ -60,7 +62,9 @@ static bool IsPartOf(const FWViewableNode* node, const FWViewableNode* item) {
 void FWOutlineView::WillRemove(const FWViewableNode* item) {
   if (editor && IsPartOf(editedItem, item)) EndRename(false);
   if (item == firstRoot) firstRoot = firstRoot->NextPeer();
-  if (IsPartOf(noteItem, item)) noteItem = nullptr;
+  for (FWViewableNode** const remembered : {&noteItem, &clickedItem}) {
+    if (IsPartOf(*remembered, item)) *remembered = nullptr;
+  }
   lastClicked = nullptr;
   Refresh();
 }

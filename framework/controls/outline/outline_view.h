@@ -210,6 +210,7 @@ class FWOutlineView : public FWView {
 
   OutlineNote note = kOutlineNoNote;
   FWViewableNode* noteItem = nullptr;
-  const FWViewableNode* lastClicked = nullptr;
-  int64_t lastClick = 0;  // ticks
+  FWViewableNode* clickedItem = nullptr;        // by the click that is going on
+  const FWViewableNode* lastClicked = nullptr;  // for double clicks
+  int64_t lastClick = 0;                        // ticks
 };

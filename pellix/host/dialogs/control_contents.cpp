@@ -2,6 +2,7 @@
 #include <string>
 
 #include "colorpicker/color_slider.h"
+#include "common/saturated.h"
 #include "framework/controls/check_box.h"
 #include "framework/controls/control_access.h"
 #include "framework/controls/edit_text.h"
@@ -93,7 +94,7 @@ int32_t Zq_GetControlValue(ZqControl* control) {
       case kZqRadioButtons:
         return static_cast<const RadioButtonSet&>(view).GetButton();
       case kZqColorSlider:
-        return int32_t(static_cast<const ColorSlider&>(view).GetValue());
+        return Saturated<int32_t>(static_cast<const ColorSlider&>(view).GetValue());
       case kZqScroller:
         return static_cast<const Scroller&>(view).GetValue();
       case kZqPopup:
@@ -138,7 +139,7 @@ int32_t Zq_GetControlMax(ZqControl* control) {
   return With(control, 0, [](const FWView& view) -> int32_t {
     switch (GetControlType(view)) {
       case kZqColorSlider:
-        return int32_t(static_cast<const ColorSlider&>(view).GetMax());
+        return Saturated<int32_t>(static_cast<const ColorSlider&>(view).GetMax());
       case kZqScroller:
         return static_cast<const Scroller&>(view).GetMax();
       default:

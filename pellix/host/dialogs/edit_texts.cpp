@@ -36,10 +36,12 @@ void Zq_SetEditTextSelection(ZqControl* field, int32_t start, int32_t end) {
 }
 
 void Zq_GetEditTextSelection(ZqControl* field, int32_t* start, int32_t* end) {
-  int32_t first = 0, last = 0;
-  WithControl<EditText>(field, [&](const EditText& editText) { editText.GetSelection(&first, &last); });
-  SetOut(start, first);
-  SetOut(end, last);
+  WithControl<EditText>(field, [=](const EditText& editText) {
+    int32_t first = 0, last = 0;
+    editText.GetSelection(&first, &last);
+    SetOut(start, first);
+    SetOut(end, last);
+  });
 }
 
 void Zq_SetEditTextInternational(ZqControl* field, int32_t flag) {

@@ -54,7 +54,10 @@ static void PrepareControls(Zq_ModalDialog& dialog) {
     if (auto* const list = dynamic_cast<ListBox*>(view)) PrepareList(*list);
     if (IsDrawnByPlugin(*view)) drawnByPlugin.push_back(view);
   }
-  for (FWView* const group : drawnByPlugin) ReplaceByUserControl(*group, dialog);
+  for (FWView* const group : drawnByPlugin) {
+    if (!group->Parent()) throw FWException("a dialog has a control outside its views");
+    ReplaceByUserControl(*group, dialog);
+  }
 }
 
 Zq_ModalDialog::Zq_ModalDialog(const Zq_ResourceFile& resources, int32_t layoutID)

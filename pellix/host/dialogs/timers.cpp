@@ -5,11 +5,15 @@
 #include "pellix/host/calls.h"
 
 void Zq_IdleTimer::Fire() {
-  if (function) function(HandleOf<ZqTimer>(this));
+  if (!function) return;
+  const int32_t id = GetID();
+  function(HandleOf<ZqTimer>(this));
+  if (Exists(id)) hasRestartedItself = IsOneShotPending();
 }
 
 bool Zq_IdleTimer::IsAnyOneShotPending() {
-  return std::ranges::any_of(all, [](const Zq_IdleTimer* timer) { return timer->IsOneShotPending(); });
+  return std::ranges::any_of(
+      all, [](const Zq_IdleTimer* timer) { return timer->IsOneShotPending() && !timer->hasRestartedItself; });
 }
 
 ZqTimer* Zq_MakeTimer() {

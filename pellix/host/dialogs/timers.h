@@ -12,11 +12,13 @@ class Zq_IdleTimer : public FWIdleTimer {
   ~Zq_IdleTimer() override { all.erase(this); }
   void Fire() override;  // which may delete it
 
+  // But for those that started themselves again, as they might do for ever.
   static bool IsAnyOneShotPending();
 
   ZqTimerFunction function = nullptr;
   intptr_t extraData = 0;
 
  private:
+  bool hasRestartedItself = false;
   static inline std::set<const Zq_IdleTimer*> all;
 };

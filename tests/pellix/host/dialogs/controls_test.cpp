@@ -46,6 +46,8 @@ TEST_F(ControlsTest, HaveTypesTitlesAndValues) {
     Zq_SetControlTitle(control, "Größe");
     EXPECT_EQ(TitleOf(control), *test.title ? "Größe" : "");
   }
+  Zq_SetControlMax(Find(23), INT32_MAX);
+  EXPECT_EQ(Zq_GetControlMax(Find(23)), INT32_MAX);
   EXPECT_EQ(Zq_GetControlType(nullptr), 0);
   EXPECT_EQ(Zq_GetControlEnable(Find(11)), 0);  // the check box is off
 }
@@ -149,6 +151,7 @@ TEST_F(ControlsTest, EditTextsTakeWhatTheirFilterAccepts) {
   EXPECT_TRUE(start == 0 && end == 13);
   Zq_SetEditTextSelection(field, 8, 3);
   Zq_GetEditTextSelection(field, &start, nullptr);
+  Zq_GetEditTextSelection(Find(17), &start, nullptr);  // which is no field
   EXPECT_EQ(start, 8);
 }
 

@@ -47,6 +47,18 @@ TEST_F(DialogsTest, NeedALayout) {
   EXPECT_EQ(MacCurResFile(), current);
 }
 
+TEST_F(DialogsTest, CannotBeDrawnByThePluginAsAWhole) {
+  auto damaged = test_support::ListedResources(
+      "WINT 301 Damaged\n  size = 100 60\n  Group 5 at 10 10 40 40 \"\" custom\n");
+  std::string& layout = damaged[0].bytes;
+  const size_t outermost = layout.find("ParentWindow");
+  layout[outermost - 1] = 1;  // view, which is the group
+  layout.erase(outermost, layout.find("Group") - outermost);
+  const test_support::OpenedResources opened(damaged);
+  Zq_ResourceFile damagedFile{MacCurResFile()};
+  EXPECT_EQ(Zq_MakeDialog(HandleOf<ZqResourceFile>(&damagedFile), 301), nullptr);
+}
+
 TEST_F(DialogsTest, TellThePluginWhatAPersonDoes) {
   for (const int32_t id : {10, 12, 13, 14, 16, 17, 19, 20, 22, 26, 1}) Note(id);
   ZqControl* const list = Find(20);
@@ -132,6 +144,22 @@ TEST_F(DialogsTest, FollowTheMouseInWhatThePluginDraws) {
       .Release();
   EXPECT_EQ(Zq_ExecuteDialog(dialog), 1);
   EXPECT_EQ(notes.text, "1 press 1 drag 5 ");
+}
+
+// The click was on a row that is gone then, although a new one may lie in its place, even in memory.
+TEST_F(DialogsTest, MayFillAListAnewWhenItIsClicked) {
+  static constexpr auto fill = [](ZqControl* list, ZqContext*) {
+    notes.text += std::to_string(Zq_GetListSelectedItem(list)) + ' ';
+    while (Zq_CountListItems(list) > 0) Zq_RemoveListItem(list, 0);
+    for (int32_t i = 0; i < 5; ++i) Zq_InsertListItem(list, i, "a row");
+  };
+  fill(Find(20), nullptr);
+  notes.text = "";
+  Zq_SetControlHitFunction(Find(20), fill);
+  for (int32_t row = 0; row < 3; ++row) person.Click(On(20) - desktop::Point{40, 36 - 15 * row});
+  person.Click(On(1));
+  EXPECT_EQ(Zq_ExecuteDialog(dialog), 1);
+  EXPECT_EQ(notes.text, "-1 -1 -1 ");
 }
 
 TEST_F(DialogsTest, CanBeDestroyedFromAnyOfTheirFunctions) {
@@ -260,4 +288,8 @@ TEST_F(SilentDialogsTest, WaitForATimerThatCouldEndThem) {
   Zq_StartOneShotTimer(notes.timer, 20);
   EXPECT_EQ(Zq_ExecuteDialog(notes.dialog), 1);
   EXPECT_EQ(notes.text, "fired");
+
+  Zq_SetTimerFunction(notes.timer, [](ZqTimer* timer) { Zq_StartOneShotTimer(timer, 20); });  // for ever
+  Zq_StartOneShotTimer(notes.timer, 20);
+  EXPECT_EQ(Zq_ExecuteDialog(notes.dialog), 1);
 }
