@@ -242,14 +242,15 @@ TEST_F(Program, ServesASlaveThroughStopErrorAndCrash) {
 }
 
 TEST_F(Program, TakesTheOKOfAPluginsDialogWithoutAScreen) {
+  const test_support::Variable leaks("ASAN_OPTIONS", "detect_leaks=0");  // OpenGL's threads upset the search
   work.Write("dialog.pxq", JobWithDialog());
-  EXPECT_EQ(Start("dialog.pxq").Wait(), 0);
+  EXPECT_EQ(Start("dialog.pxq").Wait(), 0) << work.Read("told");
   EXPECT_EQ(folder.Read("Zq Sockets/told.txt"), "lit ok");
   EXPECT_TRUE(folder.Has("dialog.png"));
 
   const test_support::Variable noOpenGL("__EGL_VENDOR_LIBRARY_FILENAMES", "none");
   work.Write("dialog.pxq", JobWithDialog());
-  EXPECT_EQ(Start("dialog.pxq").Wait(), 0);
+  EXPECT_EQ(Start("dialog.pxq").Wait(), 0) << work.Read("told");
   EXPECT_EQ(folder.Read("Zq Sockets/told.txt"), "dark ok");
 }
 
