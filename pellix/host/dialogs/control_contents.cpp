@@ -154,7 +154,7 @@ void Zq_SetControlMax(ZqControl* control, int32_t max) {
       slider->SetMax(float(max));
     } else if (auto* const scroller = dynamic_cast<Scroller*>(&view)) {
       const int32_t visible = max / 10;
-      scroller->SetRange(visible, int32_t(std::clamp<int64_t>(int64_t(max) + visible, INT32_MIN, INT32_MAX)));
+      scroller->SetRange(visible, Saturated<int32_t>(double(max) + visible));
     } else {
       return;
     }
