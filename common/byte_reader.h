@@ -1,10 +1,14 @@
 #pragma once
 
 #include <span>
+#include <string_view>
 
 #include "common/byte_order.h"
 
 using Bytes = std::span<const uint8_t>;
+inline Bytes BytesOf(std::string_view text) {
+  return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+}
 
 // Takes big-endian numbers off the front of some bytes. Beyond the end all are 0.
 class ByteReader {

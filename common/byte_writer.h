@@ -1,7 +1,9 @@
 #pragma once
 
+#include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "common/byte_order.h"
 
@@ -14,9 +16,12 @@ class ByteWriter {
     (AddNumber(numbers), ...);
   }
   void AddText(std::string_view text) { content += text; }
+  void AddBytes(std::span<const uint8_t> bytes) { content.append(bytes.begin(), bytes.end()); }
+  void Reserve(size_t size) { content.reserve(size); }
 
   uint32_t Size() const { return uint32_t(content.size()); }
-  const std::string& Content() const { return content; }
+  const std::string& Content() const& { return content; }
+  std::string Content() && { return std::move(content); }
 
  private:
   template <Number T>

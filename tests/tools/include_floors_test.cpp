@@ -44,6 +44,15 @@ const std::vector<Floor> kPrograms = {
     {"pellix"},
 };
 
+// The two programs know nothing of each other but the link.
+std::vector<Floor> HouseOfSlave() {
+  std::vector<Floor> house(kPrograms.begin(), kPrograms.end() - 1);
+  house.push_back({"slave/protocol", "slave/folders"});
+  house.push_back({"slave/server", "slave/master", "slave/strips"});
+  house.push_back({"slave"});
+  return house;
+}
+
 constexpr int kNowhere = -1;
 
 // The most particular folder counts.
@@ -61,7 +70,8 @@ int FloorOf(const std::string& file, std::span<const Floor> house) {
 }
 
 bool MayInclude(const std::string& source, const std::string& header) {
-  for (const auto& house : {kEngine, kPrograms}) {
+  static const std::vector<Floor> kSlave = HouseOfSlave();
+  for (const auto& house : {kEngine, kPrograms, kSlave}) {
     const int floor = FloorOf(header, house);
     if (floor != kNowhere && floor <= FloorOf(source, house)) return true;
   }
@@ -72,7 +82,8 @@ TEST(Includes, OnlyGoDown) {
   const fs::path root = fs::path(__FILE__).parent_path().parent_path().parent_path();
   const std::regex include("#include \"([^\"]+)\"");
   int count = 0;
-  for (const char* top : {"platform", "common", "engine", "framework", "zavuv", "colorpicker", "pellix"}) {
+  for (const char* top :
+       {"platform", "common", "engine", "framework", "zavuv", "colorpicker", "pellix", "slave"}) {
     for (const auto& entry : fs::recursive_directory_iterator(root / top)) {
       const std::string extension = entry.path().extension();
       if (extension != ".h" && extension != ".cpp") continue;

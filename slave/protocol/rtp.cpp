@@ -1,0 +1,158 @@
+#include "slave/protocol/rtp.h"
+
+#include <algorithm>
+#include <atomic>
+#include <string_view>
+
+#include "common/byte_writer.h"
+#include "platform/system.h"
+
+// ---- Messages ----
+
+static constexpr size_t kHeaderSize = 32;
+static constexpr std::string_view kRequest = "RTPReqst", kResponse = "RTPRspns";
+
+// In steps so short that the sums stay below 2^32 until their remainder is taken.
+uint32_t RTP_Adler32(Bytes bytes) {
+  constexpr uint32_t kModulus = 65521;
+  constexpr size_t kStep = 5552;
+  uint32_t sum = 1, sumOfSums = 0;
+  while (!bytes.empty()) {
+    const Bytes step = bytes.first(std::min(bytes.size(), kStep));
+    for (const uint8_t byte : step) sumOfSums += sum += byte;
+    sum %= kModulus;
+    sumOfSums %= kModulus;
+    bytes = bytes.subspan(step.size());
+  }
+  return sumOfSums << 16 | sum;
+}
+
+static std::string BuildMessage(std::string_view kind, uint32_t client, uint32_t sequence, Bytes payload) {
+  constexpr uint8_t kVersion = 1;
+  ByteWriter message;
+  message.Reserve(kHeaderSize + payload.size());
+  message.AddText(kind);
+  message.Add(kVersion, client, sequence, RTP_Adler32(payload), uint32_t(payload.size()));
+  message.AddText("1234567");
+  message.AddBytes(payload);
+  return std::move(message).Content();
+}
+
+std::string RTP_BuildRequest(uint32_t client, uint32_t sequence, Bytes payload) {
+  return BuildMessage(kRequest, client, sequence, payload);
+}
+
+std::string RTP_BuildResponse(uint32_t client, uint32_t sequence, Bytes payload) {
+  return BuildMessage(kResponse, client, sequence, payload);
+}
+
+namespace {
+
+struct Header {
+  bool isOfKind;
+  uint32_t client, sequence, checksum, length;
+};
+
+}  // namespace
+
+static Header ReceiveHeader(Net_Socket& socket, std::string_view kind) {
+  uint8_t bytes[kHeaderSize];
+  socket.Receive(bytes, sizeof bytes);
+  ByteReader in(bytes);
+  Header header;
+  header.isOfKind = std::ranges::equal(in.Take(kind.size()), BytesOf(kind));
+  in.Read<uint8_t>();
+  for (uint32_t* field : {&header.client, &header.sequence, &header.checksum, &header.length}) {
+    *field = in.Read<uint32_t>();
+  }
+  return header;
+}
+
+static std::vector<uint8_t> ReceivePayload(Net_Socket& socket, const Header& header) {
+  std::vector<uint8_t> payload(header.length);
+  socket.Receive(payload.data(), payload.size());
+  return payload;
+}
+
+// ---- The slave's end ----
+
+RTP_Request RTP_Server::ReadRequest() {
+  for (;;) {
+    const Header header = ReceiveHeader(*socket, kRequest);
+    if (!header.isOfKind || header.length == 0) continue;
+    if (header.length > kRTP_LargestPayload) throw RTP_RequestX();
+    std::vector<uint8_t> payload = ReceivePayload(*socket, header);
+    if (RTP_Adler32(payload) == header.checksum) return {header.client, header.sequence, std::move(payload)};
+  }
+}
+
+void RTP_Server::SendResponse(const RTP_Request& request, Bytes payload) {
+  const std::string message = RTP_BuildResponse(request.GetClientId(), request.GetSequence(), payload);
+  socket->Send(message.data(), message.size());
+}
+
+// ---- The master's end ----
+
+static uint32_t NextClientId() {
+  static std::atomic<uint32_t> next = 1;
+  return next++;
+}
+
+RTP_Client::RTP_Client(const Net_Address& server) : server(server), client(NextClientId()) {}
+
+RTP_Client::~RTP_Client() {
+  if (IsConnected()) socket.Shutdown();
+}
+
+void RTP_Client::Connect() try {
+  if (IsConnected()) return;
+  if (socket.GetState() == Net_Socket::kClosed) socket.Create();
+  socket.Connect(server);
+} catch (const Net_AbortedX&) {
+  throw;
+} catch (const Net_ExceptionX&) {
+  throw RTP_CantConnectX();
+}
+
+void RTP_Client::Disconnect() {
+  if (IsConnected()) socket.Disconnect();
+}
+
+// An empty answer is one whatever else its header says.
+std::vector<uint8_t> RTP_Client::Ask(Bytes payload) {
+  Connect();
+  const uint32_t sequence = nextSequence++;
+  const std::string message = RTP_BuildRequest(client, sequence, payload);
+  socket.Send(message.data(), message.size());
+
+  const Header header = ReceiveHeader(socket, kResponse);
+  if (!header.isOfKind || header.length > kRTP_LargestPayload) throw RTP_ResponseX();
+  std::vector<uint8_t> answer = ReceivePayload(socket, header);
+  const bool fits =
+      header.client == client && header.sequence == sequence && header.checksum == RTP_Adler32(answer);
+  if (!fits && !answer.empty()) throw RTP_ResponseX();
+  return answer;
+}
+
+std::vector<uint8_t> RTP_Client::Exchange(Bytes payload) {
+  const double deadline = platform::SteadySeconds() + timeOut;
+  socket.SetDeadline(deadline);
+  Connect();
+  for (uint32_t attempt = 1;; ++attempt) {
+    try {
+      return Ask(payload);
+    } catch (const Net_AbortedX&) {
+      Disconnect();
+      throw;
+    } catch (const Zavuv::Env_ExceptionX&) {
+      Disconnect();  // the answer may still come, and would be taken for the next one
+    }
+    if (attempt >= retryLimit) throw RTP_RetryLimitX();
+    if (platform::SteadySeconds() >= deadline) throw RTP_TimeOutX();
+  }
+}
+
+// ---- Start and end ----
+
+void RTP_StartUp() { Net_StartUp(); }
+void RTP_ShutDown() { Net_ShutDown(); }
