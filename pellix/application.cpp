@@ -14,6 +14,7 @@
 #include "framework/foundation/text/exceptions.h"
 #include "pellix/file_menu.h"
 #include "pellix/host/curves/shader_curves.h"
+#include "pellix/link/job_file.h"
 #include "pellix/link/slave_preferences.h"
 #include "pellix/main_window.h"
 #include "pellix/preferences.h"

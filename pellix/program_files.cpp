@@ -1,5 +1,6 @@
 #include "pellix/program_files.h"
 
+#include "pellix/link/job_file.h"
 #include "zavuv/files.h"
 #include "zavuv/special_folders.h"
 
@@ -19,6 +20,5 @@ std::string GetProgramPath() {
 }
 
 FS_Path GetSocketsFolder() { return PathIn(kFS_ProgramFolder, "Zq Sockets"); }
-FS_Path GetControlFilePath() { return PathIn(kFS_ProgramFolder, GetControlFileName()); }
 bool ControlFileExists() { return FS_FileExists(GetControlFilePath()); }
 FS_Path GetPrefsFilePath() { return PathIn(kFS_Preferences, "Pellix Preferences"); }

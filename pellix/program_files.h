@@ -1,7 +1,6 @@
 #pragma once
 
 #include <string>
-#include <string_view>
 
 #include "zavuv/path.h"
 
@@ -10,9 +9,6 @@
 std::string GetProgramPath();
 Zavuv::FS_Path GetSocketsFolder();  // of plug-ins
 
-// The control file that is rendered without being named. The network slave leaves its jobs there.
-constexpr std::string_view GetControlFileName() { return "Pellix.pxq"; }
-Zavuv::FS_Path GetControlFilePath();
-bool ControlFileExists();
+bool ControlFileExists();  // "Pellix.pxq", which is rendered without being named
 
 Zavuv::FS_Path GetPrefsFilePath();

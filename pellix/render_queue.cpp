@@ -5,8 +5,8 @@
 
 #include "framework/controls/user_message.h"
 #include "pellix/file_menu.h"
+#include "pellix/link/job_file.h"
 #include "pellix/main_window.h"
-#include "pellix/program_files.h"
 #include "pellix/quit_timer.h"
 #include "pellix/render_call.h"
 #include "pellix/render_record.h"

@@ -1,0 +1,55 @@
+#include "pellix/link/job_file.h"
+
+#include <filesystem>
+
+#include "platform/files.h"
+#include "zavuv/file_stream.h"
+#include "zavuv/special_folders.h"
+
+using namespace Zavuv;
+
+static FS_Path InProgramFolder(std::string_view name) {
+  FS_Path path;
+  FS_GetSpecialFolder(kFS_ProgramFolder, path);
+  path.AppendName(name);
+  return path;
+}
+
+FS_Path GetControlFilePath() { return InProgramFolder(GetControlFileName()); }
+FS_Path GetJobFilePath() { return InProgramFolder("Pellix.job"); }
+
+void WriteJobFile(const FS_Path& jobFolder) {
+  const std::string text = jobFolder.FolderText();
+  FS_Path temporary = GetJobFilePath();
+  temporary.RemoveLastName();
+  FS_MakeTempPath(temporary, temporary);
+  Strm_TempFileStream file(temporary, Strm_Mode::write);
+  file.Write(text.data(), text.size());
+  file.Close();
+  if (!platform::MoveFile(temporary.FileText().c_str(), GetJobFilePath().FileText().c_str())) {
+    FS_ThrowError(FS_ErrorFromLastError());
+  }
+}
+
+// Whatever has this name makes the control file a job's.
+std::optional<std::string> ReadJobFile() try {
+  std::error_code error;
+  const auto kind = std::filesystem::symlink_status(GetJobFilePath().FileText(), error).type();
+  if (kind == std::filesystem::file_type::not_found) return {};
+
+  constexpr uint64_t kLongestPath = 4096;
+  Strm_FileStream file(GetJobFilePath(), Strm_Mode::read, false);
+  const uint64_t size = file.GetSize();
+  if (size > kLongestPath) throw Rs_JobFileX();
+  std::string folder(size, 0);
+  file.Read(folder.data(), size);
+  if (!folder.starts_with('/') || folder.find('\0') != folder.npos) throw Rs_JobFileX();
+  return folder;
+} catch (const FS_Exception&) {
+  throw Rs_JobFileX();
+}
+
+void DeleteJob() {
+  FS_DeleteFileImp(GetControlFilePath());
+  if (!FS_FileExists(GetControlFilePath())) FS_DeleteFileImp(GetJobFilePath());
+}

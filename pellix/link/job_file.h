@@ -1,0 +1,22 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "pellix/link/comm.h"
+#include "zavuv/path.h"
+
+// The two files of the program folder through which the slave hands its jobs to Pellix. "Pellix.pxq" alone is
+// a person's own. Beside that of a job stands "Pellix.job", a text with nothing but the absolute path of the
+// folder that the job must not leave. So the slave writes "Pellix.job" first, and Pellix deletes it last.
+
+constexpr std::string_view GetControlFileName() { return "Pellix.pxq"; }
+Zavuv::FS_Path GetControlFilePath();
+Zavuv::FS_Path GetJobFilePath();
+
+ZAVUV_EXCEPTION(Rs_JobFileX, Rs_ExceptionX);  // it names no folder
+
+void WriteJobFile(const Zavuv::FS_Path& jobFolder);  // throws an FS_Exception, and leaves the old one
+std::optional<std::string> ReadJobFile();            // nothing when there is none; throws Rs_JobFileX
+void DeleteJob();                                    // both files

@@ -1,0 +1,36 @@
+#include "pellix/link/job_file.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/pellix/program_folder.h"
+
+TEST(JobFile, NamesTheFolderOfAJobUntilThatIsGone) {
+  const ProgramFolder folder;
+  EXPECT_FALSE(ReadJobFile());
+  const test_support::TemporaryFolder job;
+  for (const std::string& path : {job / "first", job / "the \xC3\xBC second"}) {
+    WriteJobFile(PathOf(path));
+    EXPECT_EQ(ReadJobFile(), path + "/");
+    EXPECT_EQ(folder.Read("Pellix.job"), path + "/");
+  }
+  folder.Write("Pellix.pxq", "job");
+  EXPECT_EQ(folder.Files().size(), 2u);
+  DeleteJob();
+  EXPECT_TRUE(folder.Files().empty());
+}
+
+TEST(JobFile, IsAnErrorWhenItNamesNoFolder) {
+  const ProgramFolder folder;
+  const std::string path = GetJobFilePath().FileText();
+  for (const std::string& text :
+       {std::string(), std::string("jobs/first"), std::string("/jobs\0/", 7), "/" + std::string(5000, 'a')}) {
+    folder.Write("Pellix.job", text);
+    EXPECT_THROW(ReadJobFile(), Rs_JobFileX) << text;
+  }
+  std::filesystem::remove(path);
+  std::filesystem::create_symlink("nowhere", path);
+  EXPECT_THROW(ReadJobFile(), Rs_JobFileX);
+  std::filesystem::remove(path);
+  std::filesystem::create_directory(path);
+  EXPECT_THROW(ReadJobFile(), Rs_JobFileX);
+}
