@@ -5,7 +5,9 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <filesystem>
 #include <fstream>
+#include <mutex>
 
 namespace platform {
 
@@ -28,6 +30,49 @@ bool RunCommand(std::vector<std::string> command) {
   return TEMP_FAILURE_RETRY(waitpid(process, &status, 0)) == process && WIFEXITED(status) &&
          WEXITSTATUS(status) == 0;
 }
+
+// ---- Programs that go on by themselves ----
+
+// The system keeps what has ended until we have asked how.
+static struct {
+  std::mutex mutex;
+  std::vector<pid_t> processes;
+} started;
+
+static void ForgetEnded() {
+  const std::lock_guard lock(started.mutex);
+  std::erase_if(started.processes, [](pid_t process) { return waitpid(process, nullptr, WNOHANG) != 0; });
+}
+
+bool StartProgram(const std::string& path, const std::string& folder) {
+  ForgetEnded();
+  std::string name = path;
+  char* const arguments[] = {name.data(), nullptr};
+  posix_spawn_file_actions_t actions;
+  posix_spawn_file_actions_init(&actions);
+  posix_spawn_file_actions_addchdir_np(&actions, folder.c_str());
+  pid_t process;
+  const bool hasBegun = posix_spawn(&process, path.c_str(), &actions, nullptr, arguments, environ) == 0;
+  posix_spawn_file_actions_destroy(&actions);
+  if (!hasBegun) return false;
+  const std::lock_guard lock(started.mutex);
+  started.processes.push_back(process);
+  return true;
+}
+
+// Processes of other users don't tell, nor do those that have ended.
+bool IsProgramRunning(const std::string& path) {
+  ForgetEnded();
+  std::error_code error;
+  const std::filesystem::path program = std::filesystem::canonical(path, error);
+  if (error) return false;
+  for (std::filesystem::directory_iterator each("/proc", error), end; each != end; each.increment(error)) {
+    if (std::filesystem::read_symlink(each->path() / "exe", error) == program) return true;
+  }
+  return false;
+}
+
+// ---- Interrupts ----
 
 void CatchInterrupts(void (*interrupted)()) {
   static void (*handler)();

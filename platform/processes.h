@@ -10,6 +10,12 @@ std::vector<std::string> ProgramArguments();  // of this program, without its na
 // Runs a program, which is looked for where commands are, and waits for its end. Whether all went well.
 bool RunCommand(std::vector<std::string> command);
 
+// Starts a program without arguments that goes on by itself in that folder. Whether it has begun.
+bool StartProgram(const std::string& path, const std::string& folder);
+
+// By the true path of its file.
+bool IsProgramRunning(const std::string& path);
+
 // The first Ctrl-C, or the system's first request to end, calls the function in the middle of anything: it
 // may only set flags. The same request again ends the program at once.
 void CatchInterrupts(void (*interrupted)());

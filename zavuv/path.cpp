@@ -21,6 +21,13 @@ void FS_Path::RemoveLastName() {
 
 void FS_Path::Clear() { *this = FS_Path(); }
 
+FS_Path FS_Path::operator/(std::string_view name) const {
+  FS_Path path = *this;
+  path.AppendName(name);
+  path.fileType = 0;
+  return path;
+}
+
 // ---- Text ----
 
 void FS_Path::SetFromString(const char* text) {

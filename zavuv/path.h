@@ -18,6 +18,7 @@ class FS_Path {
   void AppendName(std::string_view name) { names.emplace_back(name); }
   void RemoveLastName();
   void Clear();
+  FS_Path operator/(std::string_view name) const;  // what has this name in the folder, without a type
 
   uint32_t GetFileType() const { return fileType; }
   void SetFileType(uint32_t type) { fileType = type; }

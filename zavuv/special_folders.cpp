@@ -36,6 +36,12 @@ void FS_GetSpecialFolder(int32_t id, FS_Path& out) {
   if (out.CountNames() > 0) FS_Path::SetRelative(out, folder.path, out);
 }
 
+FS_Path FS_GetSpecialFolder(int32_t id) {
+  FS_Path path;
+  FS_GetSpecialFolder(id, path);
+  return path;
+}
+
 // The system's own path, in which only a slash separates.
 static FS_Path ProgramFile() {
   FS_Path path;

@@ -13,6 +13,7 @@ enum FS_SpecialFolder : int32_t {
 };
 
 void FS_GetSpecialFolder(int32_t id, FS_Path& out);  // empty when there is none
+FS_Path FS_GetSpecialFolder(int32_t id);
 
 // The first definition of a folder stays.
 void FS_SetSpecialFolder(int32_t id, const FS_Path& path);

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string>
+
+#include "pellix/link/slave_link_block.h"
+#include "zavuv/path.h"
+#include "zavuv/threads.h"
+
+// The Pellix of this program's folder, and the job that it was given last. All connections share it.
+class Rs_Renderer {
+ public:
+  explicit Rs_Renderer(SlaveLinkBlock& link) : link(link) {}
+
+  // Hands over the control file that lies in the folder, and starts Pellix when it is not there. Throws what
+  // is wrong with that, and FS_InvalidPrivilegeX while another job is rendered.
+  void Render(const Zavuv::FS_Path& jobFolder);
+  void Stop() { link.SetAbortRequest(true); }
+
+  enum class State { idle, rendering, done, failed, aborted };
+  State GetState(std::string& step);  // which is rendered
+
+ private:
+  State GetOutcome() const;
+  bool IsRendering() const;
+  void AwaitStop() const;
+
+  Zavuv::Thds_Mutex mutex;
+  SlaveLinkBlock& link;
+  bool hasJob = false;
+  bool hasLaunchedAgain = false;
+};
