@@ -24,8 +24,8 @@ struct FileReference {
   uint32_t type = 0;  // four characters
   uint16_t year = 0;
   uint8_t month = 0, day = 0, hour = 0, minute = 0, second = 0;
-  Names shownPath;  // under which people know the file
-  Names localPath;  // where it lies on this machine; when empty, it is the one above
+  Names shownPath = {};  // under which people know the file
+  Names localPath = {};  // where it lies on this machine; when empty, it is the one above
 };
 
 // Where a control file's header tells the table's size and its offset.

@@ -40,15 +40,15 @@ struct RCP_Sender {
 struct RCP_QueryFile {
   std::string name;
   uint32_t type = 0, size = 0;
-  Zavuv::FS_DateTime date;
+  Zavuv::FS_DateTime date = {};
 };
 
 struct RCP_PutBlock {
   std::string name;
   uint32_t type = 0;
-  Zavuv::FS_DateTime date;
+  Zavuv::FS_DateTime date = {};
   uint32_t index = 0, blockSize = kRCP_BlockSize;
-  Bytes data;  // of the message that it was read from
+  Bytes data = {};  // of the message that it was read from
 };
 
 struct RCP_GetBlock {

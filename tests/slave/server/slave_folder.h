@@ -1,11 +1,13 @@
 #pragma once
 
 #include "common/byte_writer.h"
+#include "common/four_char_code.h"
 #include "pellix/link/slave_link_block.h"
 #include "slave/server/requests.h"
 #include "tests/slave/protocol/local_listener.h"
 #include "tests/support/environment.h"
 #include "tests/support/temporary_folder.h"
+#include "zavuv/file_types.h"
 #include "zavuv/files.h"
 #include "zavuv/special_folders.h"
 #include "zavuv/startup.h"
@@ -22,6 +24,7 @@ class SlaveFolder : public test_support::TemporaryFolder {
       Zavuv::FS_RemoveSpecialFolder(id);
       Zavuv::FS_SetSpecialFolder(id, folder);
     }
+    Zavuv::FS_RegisterFileType(FourCC("ZqDC"), "pxq", FourCC("ZqAR"));
     ByteWriter preferences;
     preferences.Add(1u, LocalListener().Address().GetPort());
     Write("Preferences/TarvonaSlavePrefs", preferences.Content());

@@ -1,0 +1,88 @@
+#include "slave/server/listener.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "pellix/link/slave_preferences.h"
+#include "slave/server/status_event.h"
+#include "tests/slave/server/slave_folder.h"
+
+namespace {
+
+class Listener : public testing::Test {
+ protected:
+  Listener() { listener.Start(); }
+  ~Listener() override {
+    for (; queue.HasEvents(); queue.PopFront()) delete queue.Front();
+  }
+
+  static std::unique_ptr<Net_Socket> Connect() {
+    auto socket = std::make_unique<Net_Socket>();
+    socket->Create();
+    socket->Connect({kPeer, GetSlavePort()});
+    return socket;
+  }
+
+  // The code of the answer.
+  template <class... Body>
+  static uint16_t Ask(RTP_Client& client, void (*write)(ByteWriter&, const RCP_Sender&, const Body&...),
+                      const Body&... body) {
+    ByteWriter request;
+    write(request, {kMaster, "", "Shot1"}, body...);
+    const std::vector<uint8_t> answer = client.Exchange(BytesOf(request.Content()));
+    EXPECT_GE(answer.size(), 11u);
+    return LoadBigEndian<uint16_t>(&answer[9]);
+  }
+
+  const SlaveFolder folder;
+  SlaveLinkBlock link;
+  Comm_EventQueue queue;
+  Rs_Listener listener{queue, link};
+};
+
+TEST_F(Listener, TellsItsWindowWhatMastersDo) {
+  RTP_Client client({kPeer, GetSlavePort()});
+  Ask(client, RCP_WriteAcquire);
+  Ask(client, RCP_WritePutBlock, RCP_PutBlock{.name = "%s.img", .index = 2, .data = BytesOf("x")});
+  Ask(client, RCP_WriteGetBlock, RCP_GetBlock{.name = "%s.img"});
+  Ask(client, RCP_WriteRelease);
+
+  struct : Rs_SlaveEventHandler {
+    void HandleSlaveStatus(const Rs_SlaveEventStatus& event) override {
+      told += event.GetMaster() + '|' + event.GetJob() + '|' + event.GetStatus() + '\n';
+    }
+    std::string told;
+  } window;
+  while (queue.Size() < 4) Zavuv::Thds_Sleep(1);
+  for (; queue.HasEvents(); queue.PopFront()) {
+    const std::unique_ptr<Comm_Event> event(queue.Front());
+    event->Dispatch(window);
+  }
+  EXPECT_EQ(window.told,
+            "10.0.0.7|Shot1|Acquired by a master\n||Receiving file %s.img, block 2\n"
+            "||Sending file %s.img, block 0\nNone|None|Released from last master\n");
+}
+
+// Whatever others send, the master that holds the slave is served.
+TEST_F(Listener, BearsHostileMasters) {
+  RTP_Client client({kPeer, GetSlavePort()});
+  EXPECT_EQ(Ask(client, RCP_WriteAcquire), 0);
+  std::mt19937 random(1);
+  ByteWriter request;
+  RCP_WritePutBlock(request, {kMaster, "", "Shot1"}, {.name = "a", .data = BytesOf("xyz")});
+  for (int i = 0; i < 500; ++i) {
+    std::string damaged = request.Content();
+    for (int change = 0; change < 3; ++change) damaged[random() % damaged.size()] = char(random());
+    const std::string message = RTP_BuildRequest(1, 1, BytesOf(damaged));
+    const auto socket = Connect();
+    socket->Send(message.data(), random() % (message.size() + 1));
+  }
+  std::vector<std::unique_ptr<Net_Socket>> idle;
+  for (int i = 0; i < 400; ++i) idle.push_back(Connect());
+  EXPECT_EQ(Ask(client, RCP_WriteStatus), 0);
+  RTP_Client second({kPeer, GetSlavePort()});
+  EXPECT_EQ(Ask(second, RCP_WriteStatus), 0);
+}
+
+}  // namespace
