@@ -12,19 +12,31 @@
 static constexpr size_t kHeaderSize = 32;
 static constexpr std::string_view kRequest = "RTPReqst", kResponse = "RTPRspns";
 
-// In steps so short that the sums stay below 2^32 until their remainder is taken.
+// In rows of bytes, whose columns the processor adds side by side. Sums of so many rows stay below 2^32.
 uint32_t RTP_Adler32(Bytes bytes) {
   constexpr uint32_t kModulus = 65521;
-  constexpr size_t kStep = 5552;
-  uint32_t sum = 1, sumOfSums = 0;
-  while (!bytes.empty()) {
-    const Bytes step = bytes.first(std::min(bytes.size(), kStep));
-    for (const uint8_t byte : step) sumOfSums += sum += byte;
+  constexpr size_t kColumns = 16, kMostRows = 4096;
+  uint64_t sum = 1, sumOfSums = 0;
+  while (bytes.size() >= kColumns) {
+    const size_t rows = std::min(bytes.size() / kColumns, kMostRows);
+    uint32_t sums[kColumns] = {}, sumsOfSums[kColumns] = {};
+    for (const uint8_t* row = bytes.data(); row != bytes.data() + rows * kColumns; row += kColumns) {
+      for (size_t i = 0; i < kColumns; ++i) {
+        sumsOfSums[i] += sums[i];
+        sums[i] += row[i];
+      }
+    }
+    sumOfSums += sum * rows * kColumns;
+    for (size_t i = 0; i < kColumns; ++i) {
+      sum += sums[i];
+      sumOfSums += uint64_t(sumsOfSums[i]) * kColumns + uint64_t(sums[i]) * (kColumns - i);
+    }
     sum %= kModulus;
     sumOfSums %= kModulus;
-    bytes = bytes.subspan(step.size());
+    bytes = bytes.subspan(rows * kColumns);
   }
-  return sumOfSums << 16 | sum;
+  for (const uint8_t byte : bytes) sumOfSums += sum += byte;
+  return uint32_t(sumOfSums % kModulus << 16 | sum % kModulus);
 }
 
 static std::string BuildMessage(std::string_view kind, uint32_t client, uint32_t sequence, Bytes payload) {
