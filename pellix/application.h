@@ -39,6 +39,6 @@ class Pel_App : public FWApp, private FWIdleProcess {
   Pel_TarvonaTimer linkTimer{link, renderTimer};
   RunMode runMode = RunMode::interactive;
   HomeDirectory homeDirectory;
-  Pel_TaskTimeThread taskThread;
+  Pel_TaskTimeThread taskThread{link};
   bool hasStarted = false;
 };

@@ -3,6 +3,7 @@
 #include "framework/application/documents/open_documents.h"
 #include "framework/application/events/event_loop.h"
 #include "pellix/file_menu.h"
+#include "pellix/link/job_file.h"
 #include "pellix/link/slave_link_block.h"
 #include "pellix/main_window.h"
 #include "pellix/preferences.h"
@@ -42,9 +43,17 @@ static void SetError(InterfaceRec& record, int32_t number, std::string_view mess
 }
 
 // Whatever goes wrong stands in the record's error fields afterwards.
-static RenderOutcome CallEngine(InterfaceRec& record, const Zavuv::FS_Path& path, std::string& message) {
+static RenderOutcome CallEngine(InterfaceRec& record, const Zavuv::FS_Path& path, bool mayBeJob,
+                                std::string& message) {
   constexpr int32_t kOwnError = -1;  // not one of the engine's
+  const auto fail = [&](RenderOutcome outcome, const std::string& reason) {
+    SetError(record, kOwnError, reason);
+    message = "Pellix Error: " + reason;
+    return outcome;
+  };
   try {
+    const std::optional<std::string> jobFolder = mayBeJob ? ReadJobFile() : std::nullopt;
+    record.jobFolder = jobFolder ? jobFolder->c_str() : nullptr;
     // For a file that is missing the engine would take its namesake in the program folder.
     const bool isOpened = Zavuv::FS_FileExists(path) && PellixMain(&record) != 0;
     if (record.errorNumber != 0) {
@@ -52,10 +61,10 @@ static RenderOutcome CallEngine(InterfaceRec& record, const Zavuv::FS_Path& path
       return RenderOutcome::failed;
     }
     if (isOpened) return record.abort ? RenderOutcome::aborted : RenderOutcome::done;
-    const std::string reason = "The control file could not be opened.  File: " + path.FileText();
-    SetError(record, kOwnError, reason);
-    message = "Pellix Error: " + reason;
-    return RenderOutcome::notOpened;
+    return fail(RenderOutcome::notOpened, "The control file could not be opened.  File: " + path.FileText());
+  } catch (const Rs_JobFileX&) {
+    return fail(RenderOutcome::failed,
+                "A job of the slave names no folder.  File: " + GetJobFilePath().FileText());
   } catch (...) {
     message = "An OS exception occurred inside Pellix.";
     SetError(record, kOwnError, message);
@@ -63,9 +72,11 @@ static RenderOutcome CallEngine(InterfaceRec& record, const Zavuv::FS_Path& path
   }
 }
 
-static void TellSlave(SlaveLinkBlock& link, RenderOutcome outcome, const InterfaceRec& record) {
+void EndSlaveJob(SlaveLinkBlock& link, RenderOutcome outcome) {
+  const InterfaceRec& record = *GetInterfaceRec();
   const SlaveLinkBlock::Locker lock(link);
   if (link.GetRenderRequest()) return;  // it would take this for the end of its next job
+  DeleteJob();
   switch (outcome) {
     case RenderOutcome::done:
       return link.SetRenderDone(true);
@@ -87,10 +98,10 @@ RenderOutcome RenderControlFile(const Zavuv::FS_Path& path, SlaveLinkBlock* link
   const std::string pathText = path.FileText();
   record.controlFilePath = pathText.c_str();
   running.link = link;
-  const RenderOutcome outcome = CallEngine(record, path, message);
+  const RenderOutcome outcome = CallEngine(record, path, link != nullptr, message);
   running.link = nullptr;
-  record.controlFilePath = nullptr;
+  record.controlFilePath = record.jobFolder = nullptr;
 
-  if (link) TellSlave(*link, outcome, record);
+  if (link) EndSlaveJob(*link, outcome);
   return outcome;
 }

@@ -15,7 +15,7 @@
 static bool ConcernsSlave(const Zavuv::FS_Path& path) { return path == GetControlFilePath(); }
 
 Pel_RenderTimer::~Pel_RenderTimer() {
-  if (std::ranges::any_of(queue, ConcernsSlave)) link.SetUserAborted(true);
+  if (std::ranges::any_of(queue, ConcernsSlave)) EndSlaveJob(link, RenderOutcome::aborted);
 }
 
 void Pel_RenderTimer::QueueFile(const Zavuv::FS_Path& path) {
@@ -25,7 +25,7 @@ void Pel_RenderTimer::QueueFile(const Zavuv::FS_Path& path) {
   if (!isBusy) Start();
 }
 
-void Pel_RenderTimer::Start() { StartPeriodic(100); }
+void Pel_RenderTimer::Start() { StartOneShot(0); }
 
 static const char* StatusAfter(RenderOutcome outcome) {
   switch (outcome) {
@@ -60,8 +60,9 @@ void Pel_RenderTimer::Render(const Zavuv::FS_Path& path) {
 // Timers fire in the loop of a dialog too, and the dialog could not close before the end of a render in
 // there.
 void Pel_RenderTimer::Fire() {
-  if (queue.empty() || IsModalDialogRunning() || IsQuitRequested()) return;
-  Stop();
+  constexpr int32_t kPatience = 100;  // milliseconds
+  if (queue.empty() || IsQuitRequested()) return;
+  if (IsModalDialogRunning()) return StartOneShot(kPatience);
   CancelQuitTimer();
   const Zavuv::FS_Path path = queue.front();
   queue.pop_front();

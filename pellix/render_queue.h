@@ -6,7 +6,8 @@
 #include "pellix/link/slave_link_block.h"
 #include "zavuv/path.h"
 
-// The control files that wait. Each time it fires it renders the first one, and tells how that ended.
+// The control files that wait. Each time it fires it renders the first one, and tells how that ended. It
+// fires at once while there is one.
 class Pel_RenderTimer : public FWIdleTimer {
  public:
   explicit Pel_RenderTimer(SlaveLinkBlock& link) : link(link) {}

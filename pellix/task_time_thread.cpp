@@ -11,12 +11,13 @@ Pel_TaskTimeThread::~Pel_TaskTimeThread() {
 
 uint32_t Pel_TaskTimeThread::Run() {
   InterfaceRec& record = *GetInterfaceRec();
+  constexpr int kTicksPerSecond = 20;
   std::unique_lock lock(sleeping);
-  for (;;) {
+  for (int tick = 0;; tick = (tick + 1) % kTicksPerSecond) {
     CheckTerminate();
-    record.callbackDue.store(1, std::memory_order_relaxed);
-    record.redrawTick.store(1, std::memory_order_relaxed);
-    alarm.wait_for(lock, std::chrono::seconds(1));
+    if (tick == 0) record.redrawTick.store(1, std::memory_order_relaxed);
+    if (tick == 0 || link.GetAbortRequest()) record.callbackDue.store(1, std::memory_order_relaxed);
+    alarm.wait_for(lock, std::chrono::seconds(1) / kTicksPerSecond);
   }
 }
 

@@ -52,9 +52,8 @@ static bool LocalizePath(char (&stored)[EFXSettingsRec::kPathLength]) {
   stored[sizeof stored - 1] = 0;
   std::string path = stored;
   std::ranges::replace(path, '\\', '/');
-  if (host.record->jobFolder && !path.empty()) {
-    path = std::string(host.record->jobFolder) + "/" + std::string(PathFileName(path));
-  }
+  const std::string& jobFolder = AnioGetJobFolder();
+  if (!jobFolder.empty() && !path.empty()) path = jobFolder + std::string(PathFileName(path));
   if (path.size() >= sizeof stored) return false;
   std::ranges::fill(stored, 0);
   std::ranges::copy(path, stored);
@@ -74,7 +73,10 @@ void ReadEffectSettings() {
   BfioSkip(control.file, int64_t(size - known));
   auto settings = std::bit_cast<EFXSettingsRec>(bytes);
   settings.secondPath[sizeof settings.secondPath - 1] = 0;
-  if (!LocalizePath(settings.outputPath)) return ReportInternalError(kTag, 15, 0);
+  const bool isJob = !AnioGetJobFolder().empty();
+  if (!LocalizePath(settings.outputPath) || (isJob && !LocalizePath(settings.secondPath))) {
+    return ReportInternalError(kTag, 15, 0);
+  }
 
   ApplyEffectSettings(settings);
   run.effects.coloredMasks = !run.effects.active && IsOneOf(settings.effectType, {6, 7, 8, 11});
@@ -145,7 +147,7 @@ void ReadEffectSettingsText() {
 
   FileSpec* file = nullptr;
   SettingsText text;
-  if (AnioSpecFromPath("EFXSettings.txt", &file) && SettingsOpen(text, file)) {
+  if (AnioSpecFromPath("EFXSettings.txt", &file, FileOrigin::engine) && SettingsOpen(text, file)) {
     const EFXSettingsRec settings = ReadEffectLines(text);
     SettingsClose(text);
     ApplyEffectSettings(settings);

@@ -14,7 +14,7 @@ namespace engine {
 constexpr uint32_t kTag = FourCC("PLIX");
 
 static bool FindControlFile(const char* path, FileSpec** file) {
-  return path && *path ? AnioSpecFromPath(path, file) : AnioOpenDefaultControlFile(file);
+  return path && *path ? AnioSpecFromPath(path, file, FileOrigin::engine) : AnioOpenDefaultControlFile(file);
 }
 
 // Whether there was a control file. One that is done is deleted; one that stopped stays for another try.
@@ -37,6 +37,7 @@ static bool Run(const InterfaceRec& record) {
   AnioSetEngineFolder(record.programPath);
   PlixReadPreferences(record.memoryBudget);
   BeginRunStates();
+  if (record.jobFolder) AnioSetJobFolder(record.jobFolder);
   if (errors.AbortFlag) return false;
 
   SetProgressEnabled(true);

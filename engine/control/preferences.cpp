@@ -66,7 +66,7 @@ void PlixReadPreferences(uint64_t memoryBudget) {
   EnginePreferences preferences;
   FileSpec* file = nullptr;
   const std::string path = std::string(AnioGetEngineFolder()) + "Zq Resources/PellixPreferences.txt";
-  if (AnioSpecFromPath(path.c_str(), &file)) ReadPreferencesText(file, preferences);
+  if (AnioSpecFromPath(path.c_str(), &file, FileOrigin::engine)) ReadPreferencesText(file, preferences);
   AnioFreeFileSpec(file);
   errors.AbortFlag = errors.QuietFlag = false;
 

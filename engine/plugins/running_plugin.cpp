@@ -9,7 +9,7 @@
 namespace engine {
 
 void FindPlugin(RunningPlugin& plugin, uint32_t fileReference, PluginFileErrors numbers) {
-  if (!AnioResolveReference(control.file, fileReference, &plugin.file)) {
+  if (!AnioResolveReference(control.file, fileReference, &plugin.file, FileOrigin::library)) {
     ReportInternalError(plugin.module, numbers.unresolved, int32_t(fileReference));
   } else if (!AnioFileExists(plugin.file)) {
     ReportInternalError(plugin.module, numbers.missing, int32_t(fileReference), plugin.file);

@@ -1,6 +1,7 @@
 #include "engine/runtime/file_spec.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <filesystem>
 #include <map>
@@ -13,6 +14,7 @@
 #include "common/text_encoding.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"
+#include "engine/runtime/job_folder.h"
 #include "platform/files.h"
 #include "platform/safe_replacement.h"
 #include "platform/system.h"
@@ -26,6 +28,7 @@ constexpr uint32_t kModule = FourCC("ANIO");
 
 struct FileLayer {
   std::string engineFolder, tempFolder;
+  JobFolder job;
   std::map<std::string, std::string> standIns;  // refused path -> the file made for it in the engine folder
   uint32_t temporaryNames = 0;                  // given so far
   // That FileSpecs point to. No heap may refuse them room: a new file has to be found again when it is
@@ -46,12 +49,25 @@ void AnioSetEngineFolder(const char* programPath) {
 }
 
 void AnioSetTempFolder(const FileSpec* file) {
+  if (layer.job) return;
   const char* path = AnioGetPath(file);
   layer.tempFolder = path && *path ? PathFolder(path) : std::string_view(layer.engineFolder);
 }
 
 const char* AnioGetEngineFolder() { return layer.engineFolder.c_str(); }
 const char* AnioGetTempFolder() { return layer.tempFolder.c_str(); }
+const std::string& AnioGetJobFolder() { return layer.job.Path(); }
+
+bool AnioMayLieAt(const FileSpec* file, const std::string& path) {
+  if (!layer.job || file->origin == FileOrigin::engine) return true;
+  if (file->origin == FileOrigin::scene) return layer.job.Holds(path);
+  // Only their owner puts anything there, links too.
+  return std::ranges::any_of(std::array{"Zq Sockets/", "Zq Shaders/"}, [&](const char* folder) {
+    return path.starts_with(layer.engineFolder + folder);
+  });
+}
+
+static bool MayUse(const FileSpec* file) { return file->path && AnioMayLieAt(file, AnioGetPath(file)); }
 
 // ---- Making and freeing ----
 
@@ -72,13 +88,14 @@ char* CopyFor(FileSpec* file, const char* text) {
 }
 
 // The path becomes the FileSpec's own.
-FileSpec* NewSpecAt(char* path) {
+FileSpec* NewSpecAt(char* path, FileOrigin origin = FileOrigin::scene) {
   FileSpec* file = AnioNewFileSpec();
   if (!file) {
     EngineFree(path);
     return nullptr;
   }
   file->path = path;
+  file->origin = origin;
   file->displayName = CopyFor(file, path);
   return file;
 }
@@ -103,6 +120,7 @@ FileSpec* AnioDuplicateSpec(const FileSpec* file) {
   copy->foundPath = file->foundPath;
   copy->displayName = CopyFor(copy, file->displayName);
   copy->exists = file->exists;
+  copy->origin = file->origin;
   return copy;
 }
 
@@ -115,8 +133,8 @@ void AnioFreeFileSpec(FileSpec* file) {
   EngineFree(file);
 }
 
-bool AnioSpecFromPath(const char* path, FileSpec** file) {
-  *file = NewSpecAt(AnioJoinPath(nullptr, path));
+bool AnioSpecFromPath(const char* path, FileSpec** file, FileOrigin origin) {
+  *file = NewSpecAt(AnioJoinPath(nullptr, path), origin);
   return AnioExists(*file);
 }
 
@@ -125,14 +143,24 @@ bool AnioSpecFromPString(const PString& path, FileSpec** file) {
 }
 
 bool AnioOpenDefaultControlFile(FileSpec** file) {
-  if (AnioSpecFromPath("Pellix.pxq", file)) return true;
+  if (AnioSpecFromPath("Pellix.pxq", file, FileOrigin::engine)) return true;
   AnioFreeFileSpec(*file);
   *file = nullptr;
   return false;
 }
 
 bool AnioOpenCacheFile(const char* name, FileSpec** file) {
-  return AnioSpecFromPath(name && *name ? name : "CachePageFile", file);
+  return AnioSpecFromPath(name && *name ? name : "CachePageFile", file, FileOrigin::engine);
+}
+
+void AnioSetJobFolder(const char* folder) {
+  if (layer.job.Set(folder)) {
+    layer.tempFolder = layer.job.Path() + "Temp/";
+  } else {
+    FileSpec* const missing = NewSpecAt(AnioJoinPath(nullptr, folder));
+    ReportSystemError(kModule, 30, 0, missing);
+    AnioFreeFileSpec(missing);
+  }
 }
 
 // ---- Which file a path means ----
@@ -167,7 +195,7 @@ std::string FindReadable(const FileSpec* file) {
   for (const std::string& candidate : {path, layer.engineFolder + std::string(PathFileName(path))}) {
     std::string found = FindInAnyCase(candidate);
     if (found.empty() && !IsUtf8(candidate)) found = FindInAnyCase(WithOldNamesRead(candidate));
-    if (!found.empty()) return found;
+    if (!found.empty() && AnioMayLieAt(file, found)) return found;
   }
   return {};
 }
@@ -204,7 +232,7 @@ uint32_t AnioGetTypeCode(const FileSpec* file) {
 bool AnioOutputExists(FileSpec* file) {
   if (!file) return false;
   TurnToWritable(file);
-  return file->exists = file->path && platform::FileExists(AnioGetPath(file));
+  return file->exists = MayUse(file) && platform::FileExists(AnioGetPath(file));
 }
 
 // ---- Opening and closing ----
@@ -212,7 +240,7 @@ bool AnioOutputExists(FileSpec* file) {
 namespace {
 
 bool TryOpen(FileSpec* file, FileAccess access) {
-  file->handle = file->path ? platform::OpenFile(AnioGetPath(file), access) : platform::kNoFile;
+  file->handle = MayUse(file) ? platform::OpenFile(AnioGetPath(file), access) : platform::kNoFile;
   file->open = file->handle != platform::kNoFile;
   if (file->open) file->exists = true;
   return file->open;
@@ -256,14 +284,14 @@ bool CreateBeside(FileSpec* file, const std::string& old) {
 
 bool CreateStandIn(FileSpec* file, const std::string& refused) {
   const std::string standIn = layer.engineFolder + std::string(PathFileName(refused));
-  if (layer.engineFolder.empty() || !TryCreate(file, standIn)) return false;
+  if (layer.job || layer.engineFolder.empty() || !TryCreate(file, standIn)) return false;
   layer.standIns[refused] = standIn;
   file->foundPath = file->newPath;
   return true;
 }
 
 bool Create(FileSpec* file) {
-  if (!file->path) return false;
+  if (!MayUse(file)) return false;
   const std::string path = AnioGetPath(file);
   if (TryCreate(file, path)) return true;
   return platform::FileExists(path.c_str()) ? CreateBeside(file, LinkedPath(path))
@@ -308,7 +336,9 @@ bool AnioCreateWrite(FileSpec* file) {
 
 bool AnioOpenNameless(FileSpec* file) {
   const std::string folder(PathFolder(file->path ? AnioGetPath(file) : ""));
-  file->handle = platform::OpenNamelessFile(folder.empty() ? "." : folder.c_str());
+  file->handle = AnioMayLieAt(file, folder)
+                     ? platform::OpenNamelessFile(folder.empty() ? "." : folder.c_str())
+                     : platform::kNoFile;
   file->open = file->handle != platform::kNoFile;
   if (!file->open) ReportSystemError(kModule, 9, 1, file);
   return file->open;
@@ -426,7 +456,7 @@ bool AnioDeleteByName(const FileSpec* folder, const char* name, FileSpec** file)
 void AnioRename(FileSpec* file, const FileSpec* target) {
   AnioClose(file);
   const char *from = AnioGetPath(file), *to = AnioGetPath(target);
-  if (!from || !to || !platform::ReplaceFile(from, LinkedPath(to).c_str())) {
+  if (!MayUse(file) || !MayUse(target) || !platform::ReplaceFile(from, LinkedPath(to).c_str())) {
     ReportSystemError(kModule, 28, 1, file);
     return;
   }

@@ -11,9 +11,19 @@
 // A new file that its folder refuses is made in the engine folder instead, where the same path finds it again
 // for the rest of the run. Writing and deleting never touch any other file than these. Failing system calls
 // are reported under 'ANIO'; once the run stops, reads and writes do nothing.
+//
+// A job from the network stays in its folder: a file elsewhere does not exist for it and cannot be made, and
+// the engine folder helps out with nothing.
 namespace engine {
 
 struct BufferedFile;
+
+// Who names a file. What a scene names is confined to the folder of its job, if it has one.
+enum class FileOrigin : uint8_t {
+  scene,
+  library,  // a scene too, but plug-ins and shaders of a job lie in "Zq Sockets" and "Zq Shaders"
+  engine,   // a fixed name, or the control file: not confined
+};
 
 struct FileSpec {
   BufferedFile* buffer = nullptr;     // while the file is read or written through a buffer
@@ -25,6 +35,7 @@ struct FileSpec {
   int handle = -1;
   bool open = false;
   bool exists = false;  // once seen, a file counts as existing until it is deleted here
+  FileOrigin origin = FileOrigin::scene;
 };
 
 FileSpec* AnioNewFileSpec();
@@ -32,7 +43,7 @@ FileSpec* AnioDuplicateSpec(const FileSpec* file);  // not open; null for null
 void AnioFreeFileSpec(FileSpec* file);
 
 // Each makes a FileSpec and answers whether its file exists.
-bool AnioSpecFromPath(const char* path, FileSpec** file);
+bool AnioSpecFromPath(const char* path, FileSpec** file, FileOrigin origin = FileOrigin::scene);
 bool AnioSpecFromPString(const PString& path, FileSpec** file);
 bool AnioOpenDefaultControlFile(FileSpec** file);  // "Pellix.pxq"; null when it is missing
 bool AnioOpenCacheFile(const char* name, FileSpec** file);
@@ -40,9 +51,12 @@ bool AnioOpenCacheFile(const char* name, FileSpec** file);
 // Folders end with a separator, or are empty. Their reset also forgets where refused files were made.
 void AnioResetFolders();
 void AnioSetEngineFolder(const char* programPath);
-void AnioSetTempFolder(const FileSpec* file);
+void AnioSetTempFolder(const FileSpec* file);  // that of a job is always its own "Temp"
+void AnioSetJobFolder(const char* folder);     // for the rest of the run; stops it when there is none
 const char* AnioGetEngineFolder();
 const char* AnioGetTempFolder();
+const std::string& AnioGetJobFolder();                             // empty for a person's own control file
+bool AnioMayLieAt(const FileSpec* file, const std::string& path);  // by the rule for jobs
 
 // Paths, as new blocks of the general heap.
 char* AnioJoinPath(const char* folder, const char* name);     // a bare name goes into the folder
@@ -111,7 +125,8 @@ std::string AnioTemporaryName(const char* purpose);  // no other program's, and 
 
 // File references of a control file: indexes into the table that the check of its header has loaded.
 bool AnioCheckControlHeader(FileSpec* controlFile);
-bool AnioResolveReference(const FileSpec* controlFile, uint32_t index, FileSpec** file);
+bool AnioResolveReference(const FileSpec* controlFile, uint32_t index, FileSpec** file,
+                          FileOrigin origin = FileOrigin::scene);
 bool AnioDeleteReference(const FileSpec* controlFile, uint32_t index, FileSpec** file);
 
 }  // namespace engine

@@ -81,7 +81,8 @@ void AddShader(GroupRec& group, const ShaderHeaderRec& header, const uint8_t* ob
   ShaderRec* shader = AllocateShader(header.parameterSize + HeapBlockSize(objects));
   if (!shader) return;
   SetUpCall(shader->call, header, boxFade, blend);
-  const bool isNamed = AnioResolveReference(control.file, header.libraryReference, &shader->library);
+  const bool isNamed =
+      AnioResolveReference(control.file, header.libraryReference, &shader->library, FileOrigin::library);
   if (isNamed && !(AddParameters(*shader, header, objects) && AnioFileExists(shader->library))) {
     ReportInternalError(kShaderTag, 4, 0, shader->library);
   }

@@ -101,9 +101,9 @@ std::string ControlFile::Compose(const std::string& folder) const {
   addWord(24, cacheMemory);
   addWord(23, cacheStamp);
 
-  const std::string references = shared.ReferenceTable(folder);
-  const std::string& pool = shared.DataPool();
   const auto referencesAt = kHeaderSize + blocks.Size();
+  const std::string references = shared.ReferenceTable(referencesAt, folder);
+  const std::string& pool = shared.DataPool();
   const auto poolAt = uint32_t(referencesAt + references.size());
   const auto commandsAt = uint32_t(poolAt + pool.size());
 

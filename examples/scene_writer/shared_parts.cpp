@@ -21,33 +21,23 @@ uint32_t SharedParts::Pool(const std::string& record) {
   return known->second;
 }
 
-static void AddPath(ByteWriter& entry, const std::string& path) {
-  std::vector<std::string> names;
+static FileReference::Names NamesOf(const std::string& path) {
+  FileReference::Names names;
   std::istringstream stream(path);
   for (std::string name; std::getline(stream, name, '/');) names.push_back(name);
-
-  entry.Add(uint32_t(names.size()));
-  for (const std::string& name : names) {
-    entry.Add(uint16_t(name.size()));
-    entry.AddText(name);
-  }
+  return names;
 }
 
-std::string SharedParts::ReferenceTable(const std::string& folder) const {
-  constexpr uint32_t kMagic = 1002;
-
-  ByteWriter table, entries;
-  table.Add(kMagic, uint32_t(files.size()));
-  const auto firstEntry = uint32_t(table.Size() + 4 * files.size());
+std::string SharedParts::ReferenceTable(uint32_t offset, const std::string& folder) const {
+  std::vector<FileReference> references;
   for (const FileName& file : files) {
-    table.Add(firstEntry + entries.Size());
-    entries.Add(0, uint32_t(file.kind), 0, 0, 0, uint16_t(0), uint8_t(0));
     // The first path is shown to people. It is opened too, unless there is a second one.
-    AddPath(entries, file.path);
-    AddPath(entries, folder.empty() || file.path.starts_with('/') ? "" : folder + "/" + file.path);
+    const bool staysRelative = folder.empty() || file.path.starts_with('/');
+    references.push_back({.flags = file.kind,
+                          .shownPath = NamesOf(file.path),
+                          .localPath = NamesOf(staysRelative ? "" : folder + "/" + file.path)});
   }
-  table.AddText(entries.Content());
-  return table.Content();
+  return WriteFileReferences(references, offset);
 }
 
 }  // namespace scene_writer

@@ -6,12 +6,20 @@
 #include <vector>
 
 #include "common/byte_writer.h"
+#include "common/file_references.h"
 
 namespace scene_writer {
 
 // A file that a job names. The renderer takes relative names in its program folder.
 struct FileName {
-  enum Kind : uint32_t { file = 0, folder = 2, temporary = 4 };  // temporary: in the job's temporary folder
+  enum Kind : uint32_t {
+    file = 0,
+    folder = FileReference::kFolder,
+    temporary = FileReference::kTemporary,
+    plugin = FileReference::kPlugin,
+    shader = FileReference::kShader,
+    extraOutput = FileReference::kExtraOutput,
+  };
 
   std::string path;  // with '/'
   Kind kind = file;
@@ -26,7 +34,7 @@ class SharedParts {
  public:
   uint32_t Reference(const FileName& file);  // the file's place in the table of references
   uint32_t Pool(const std::string& record);  // the record's offset in the data pool
-  std::string ReferenceTable(const std::string& folder = "") const;
+  std::string ReferenceTable(uint32_t offset = 0, const std::string& folder = "") const;
   const std::string& DataPool() const { return pool.Content(); }
 
  private:

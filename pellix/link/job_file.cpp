@@ -32,10 +32,14 @@ void WriteJobFile(const FS_Path& jobFolder) {
 }
 
 // Whatever has this name makes the control file a job's.
-std::optional<std::string> ReadJobFile() try {
+static bool HasJobFile() {
   std::error_code error;
   const auto kind = std::filesystem::symlink_status(GetJobFilePath().FileText(), error).type();
-  if (kind == std::filesystem::file_type::not_found) return {};
+  return kind != std::filesystem::file_type::not_found;
+}
+
+std::optional<std::string> ReadJobFile() try {
+  if (!HasJobFile()) return {};
 
   constexpr uint64_t kLongestPath = 4096;
   Strm_FileStream file(GetJobFilePath(), Strm_Mode::read, false);
@@ -50,6 +54,7 @@ std::optional<std::string> ReadJobFile() try {
 }
 
 void DeleteJob() {
+  if (!HasJobFile()) return;
   FS_DeleteFileImp(GetControlFilePath());
   if (!FS_FileExists(GetControlFilePath())) FS_DeleteFileImp(GetJobFilePath());
 }
