@@ -111,9 +111,12 @@ bool Jf_IsControlName(std::string_view name) {
 }
 bool Jf_IsFrameName(std::string_view name) { return IsMadeName(kFramePrefix, name); }
 
-uint32_t Jf_GetControlFrame(std::string_view controlName) {
-  const std::string_view digits = controlName.substr(kControlPrefix.size(), kFrameDigits);
+static uint32_t NumberIn(std::string_view prefix, std::string_view name) {
+  const std::string_view digits = name.substr(prefix.size(), kFrameDigits);
   uint32_t frame = 0;
   std::from_chars(digits.data(), digits.data() + digits.size(), frame);
   return frame;
 }
+
+uint32_t Jf_GetControlFrame(std::string_view name) { return NumberIn(kControlPrefix, name); }
+uint32_t Jf_GetFrameNumber(std::string_view name) { return NumberIn(kFramePrefix, name); }

@@ -46,11 +46,12 @@ Zavuv::FS_Path Jf_GetTempTicketPath(std::string_view name);
 Zavuv::FS_Path Jf_GetTempControlFolder(std::string_view name);
 Zavuv::FS_Path Jf_GetTempControlPath(uint32_t frame, std::string_view name);
 
-// ---- Files of a frame ----
+// ---- Files of a frame. Only names that are such have a number ----
 
 std::string Jf_MakeControlName(uint32_t frame);
 bool Jf_IsControlName(std::string_view name);  // with its extension or without
-uint32_t Jf_GetControlFrame(std::string_view controlName);
+uint32_t Jf_GetControlFrame(std::string_view name);
 
 std::string Jf_MakeFrameName(uint32_t frame);
 bool Jf_IsFrameName(std::string_view name);  // without an extension
+uint32_t Jf_GetFrameNumber(std::string_view name);
