@@ -30,7 +30,7 @@ const std::vector<Floor> kPrograms = {
     {"platform"},
     {"common"},
     {"engine/plugins/protocol"},
-    {"framework/foundation/text"},
+    {"framework/foundation/text", "framework/foundation/units"},
     {"zavuv"},
     {"framework/foundation/streams"},
     {"framework/foundation/objects"},

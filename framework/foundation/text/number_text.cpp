@@ -27,8 +27,8 @@ int32_t FWString::GetLong() const {
   return number.starts_with('-') ? std::numeric_limits<int32_t>::min() : std::numeric_limits<int32_t>::max();
 }
 
-float FWString::GetFloat() const {
-  constexpr float kLargest = std::numeric_limits<float>::max();
+double FWString::GetDouble() const {
+  constexpr double kLargest = std::numeric_limits<double>::max();
   std::string number(NumberPart(View()));
   std::ranges::replace(number, ',', '.');
   const bool isNegative = number.starts_with('-');
@@ -37,15 +37,18 @@ float FWString::GetFloat() const {
 
   double value = 0;
   const auto result = std::from_chars(number.data(), number.data() + number.size(), value);
-  if (result.ec == std::errc::result_out_of_range) {
-    // Whoever has no exponent needs hundreds of digits to be here.
-    const size_t exponent = number.find_first_of("eE");
-    const bool isTiny =
-        exponent == number.npos ? number[start] == '.' || number[start] == '0' : number[exponent + 1] == '-';
-    if (isTiny) return 0;
-    value = isNegative ? -kLargest : kLargest;
-  }
-  return float(std::clamp<double>(value, -kLargest, kLargest));
+  if (result.ec != std::errc::result_out_of_range) return value;
+  // Whoever has no exponent needs hundreds of digits to be here.
+  const size_t exponent = number.find_first_of("eE");
+  const bool isTiny =
+      exponent == number.npos ? number[start] == '.' || number[start] == '0' : number[exponent + 1] == '-';
+  if (isTiny) return 0;
+  return isNegative ? -kLargest : kLargest;
+}
+
+float FWString::GetFloat() const {
+  constexpr float kLargest = std::numeric_limits<float>::max();
+  return float(std::clamp<double>(GetDouble(), -kLargest, kLargest));
 }
 
 // ---- Writing ----

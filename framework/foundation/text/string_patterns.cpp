@@ -8,20 +8,26 @@ constexpr int32_t kKindCount = kFWExpression + 1;
 // One for each kind, then one for each kind that also allows an expression.
 static std::unique_ptr<std::array<RELexer, 11>> lexers;
 
+static const std::string kNumber = "[0-9]+";
+
+static std::string RealPattern() {
+  const std::string exponent = R"((e|E) [\+ \-]? )" + kNumber;
+  const std::string pointed = kNumber + ". | " + kNumber + "," + "(" + kNumber + ")? | (" + kNumber + ")? ." +
+                              kNumber + " | ," + kNumber;
+  return "(" + kNumber + " | (" + pointed + ") (" + exponent + ")? | " + kNumber + exponent + ")";
+}
+
+std::string FWSignedRealPattern() { return R"(([\+ \-]? )" + RealPattern() + ")"; }
+
 void FWCompileStringPatterns() {
   if (lexers) return;
-  const std::string number = "[0-9]+";
-  const std::string exponent = R"((e|E) [\+ \-]? )" + number;
-  const std::string pointed =
-      number + ". | " + number + "," + "(" + number + ")? | (" + number + ")? ." + number + " | ," + number;
-  const std::string real =
-      "(" + number + " | (" + pointed + ") (" + exponent + ")? | " + number + exponent + ")";
+  const std::string real = RealPattern();
   const std::string item = R"(\@ ([\+ \- \* \/ \^]? )" + real + R"(\%? | [\# \! \$])?)";
   const std::string patterns[] = {
-      R"((\+? )" + number + ")%",
-      R"(([\+ \-]? )" + number + ")%",
+      R"((\+? )" + kNumber + ")%",
+      R"(([\+ \-]? )" + kNumber + ")%",
       R"((\+? )" + real + ")%",
-      R"(([\+ \-]? )" + real + ")%",
+      FWSignedRealPattern() + "%",
       "(on | off)%",
       "(" + item + R"((\; )" + item + ")*)%",
   };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "framework/foundation/text/regex_lexer.h"
 
@@ -20,3 +21,6 @@ void FWFreeStringPatterns();
 
 // Compiles them when needed. Null for a kind that doesn't exist.
 RELexer* FWStringPattern(int32_t kind, bool allowExpression);
+
+// Of a whole number that kFWSignedReal stands for, to build other patterns with.
+std::string FWSignedRealPattern();

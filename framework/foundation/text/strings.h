@@ -49,7 +49,8 @@ class FWString {
   void SetFromStringList(int32_t resourceID, int32_t index);
 
   int32_t GetLong() const;
-  float GetFloat() const;  // the decimal separator is a point or a comma
+  double GetDouble() const;  // the decimal separator is a point or a comma
+  float GetFloat() const;
   void SetNumber(int32_t value);
   void SetNumber(int32_t value, int32_t digits);  // filled up with zeros in front
   void SetFloat(double value, int16_t width, int16_t precision, bool keepZeros);
