@@ -2,6 +2,7 @@
 
 #include "framework/application/views/view_factory.h"
 #include "framework/controls/check_box.h"
+#include "framework/controls/command_view.h"
 #include "framework/controls/divider.h"
 #include "framework/controls/edit_text.h"
 #include "framework/controls/group.h"
@@ -21,6 +22,7 @@
 template <class Control>
 using Registered = SubClassFactory<FWView, Control>;
 static Registered<CheckBox> checkBox(CheckBox::kClassName);
+static Registered<FWCmdView> commandView(FWCmdView::kClassName);
 static Registered<Divider> divider(Divider::kClassName);
 static Registered<EditText> editText(EditText::kClassName);
 static Registered<ListBox> listBox(ListBox::kClassName);

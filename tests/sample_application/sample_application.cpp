@@ -4,6 +4,7 @@
 
 #include "colorpicker/color_scrap.h"
 #include "colorpicker/registered_views.h"
+#include "colorpicker/window_preferences.h"
 #include "framework/application/drawing/draw_savers.h"
 #include "framework/application/events/edit_commands.h"
 #include "framework/application/events/input.h"
@@ -20,6 +21,7 @@
 #include "framework/controls/user_message.h"
 #include "framework/desktop/desktop.h"
 #include "tests/sample_application/control_gallery.h"
+#include "tests/sample_application/transcript_window.h"
 
 namespace sample {
 
@@ -156,6 +158,18 @@ static int AskForMemory(FWUserOp* /*item*/) {
   return 0;
 }
 
+static int AskForPreferences(FWUserOp* /*item*/) {
+  WindowPrefDlg dialog(nullptr, App().GetWindow());
+  if (dialog.DoModal()) Note("preferences set");
+  Dependable::SendMessage(&dialog, Dependable::IsBeingDeleted);
+  return 0;
+}
+
+static int ShowTranscript(FWUserOp* /*item*/) {
+  App().ShowTranscript();
+  return 0;
+}
+
 static int ShowControls(FWUserOp* /*item*/) {
   App().ShowControls();
   return 0;
@@ -183,6 +197,8 @@ static constexpr FWMenuDescription kFileMenu[] = {
      .key = 'K',
      .modifiers = FWEvent::kCommand},
     {.title = "Memory...", .command = 7, .execute = AskForMemory},
+    {.title = "Window Preferences...", .command = 9, .execute = AskForPreferences},
+    {.title = "Show Transcript...", .command = 10, .execute = ShowTranscript},
     {.title = "Show Controls...", .command = 8, .execute = ShowControls},
     {.title = "Hide Window", .command = 3, .update = UpdateToggle, .execute = Toggle},
     {.title = "-", .flags = FWUserOp::kSeparator},
@@ -260,6 +276,11 @@ void Application::OpenDocuments(const std::list<FWFilePath>& paths) {
 void Application::ShowControls() {
   if (!gallery) gallery = new ControlGallery;
   gallery->Select();
+}
+
+void Application::ShowTranscript() {
+  if (!transcript) transcript = new TranscriptWindow;
+  transcript->Select();
 }
 
 void Application::AskForName() {

@@ -16,6 +16,7 @@ namespace sample {
 constexpr int32_t kNameField = 1, kAskButton = 2, kStateText = 3;
 
 class ControlGallery;
+class TranscriptWindow;
 
 // A patch of colour, which can be dragged onto another one.
 class Patch : public FWView, public FWDragReceiver {
@@ -52,10 +53,12 @@ class Application : public FWApp {
   MainWindow& GetWindow() { return *window; }
   void AskForName();
   void ShowControls();
+  void ShowTranscript();
 
  private:
   MainWindow* window;
-  ControlGallery* gallery = nullptr;  // until it is asked for
+  ControlGallery* gallery = nullptr;  // until it is asked for, as the next one
+  TranscriptWindow* transcript = nullptr;
   std::unique_ptr<FWIdleTimer> progressTimer;
 };
 

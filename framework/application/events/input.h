@@ -40,6 +40,7 @@ using FWCursorHandle = desktop::CursorPicture*;
 void FWSetCursorHandle(FWCursorHandle cursor);
 FWCursorHandle FWLoadColorCursor(int32_t id);  // from a 'crsr' resource; null without a sound one
 void FWDestroyCursor(FWCursorHandle cursor);
+enum FWColorCursor : int32_t { kFWHelpCursor = 1000, kFWOpenHand = 10001, kFWClosedHand = 10002 };
 void FWSetColorCursor(int32_t id);  // loads it the first time; nothing happens without a sound one
 void FWHideCursor();
 void FWShowCursor();  // as often as it was hidden

@@ -17,13 +17,19 @@ bool MouseTrack::Begin(FWWindow* newWindow, const FWPoint& point) {
 // What a hook did may have closed the window.
 bool MouseTrack::HasWindow() const { return window && FWWindow::IsLiveWindow(window); }
 
+FWRect MouseTrack::GetBounds() const {
+  FWRect desktop;
+  FWGetDesktopBounds(&desktop);
+  return desktop;
+}
+
 void MouseTrack::Start() {
   hasBegun = false;
   TrackBegin();
   if (!wraps) return;
-  FWGetDesktopBounds(&screen);
-  --screen.right;
-  --screen.bottom;
+  bounds = GetBounds();
+  --bounds.right;
+  --bounds.bottom;
 }
 
 // The tracked point jumps along, to the edge from which the mouse comes, so the motion goes on.
@@ -31,18 +37,18 @@ void MouseTrack::WrapMouse() {
   FWPoint place = mouse;
   window->LocalToGlobal(&place);
   FWPoint edge = place;
-  if (place.h <= screen.left) {
-    place.h = int16_t(screen.right - 1);
-    edge.h = screen.right;
-  } else if (place.h >= screen.right) {
-    place.h = int16_t(screen.left + 1);
-    edge.h = screen.left;
-  } else if (place.v <= screen.top) {
-    place.v = int16_t(screen.bottom - 1);
-    edge.v = screen.bottom;
-  } else if (place.v >= screen.bottom) {
-    place.v = int16_t(screen.top + 1);
-    edge.v = screen.top;
+  if (place.h <= bounds.left) {
+    place.h = int16_t(bounds.right - 1);
+    edge.h = bounds.right;
+  } else if (place.h >= bounds.right) {
+    place.h = int16_t(bounds.left + 1);
+    edge.h = bounds.left;
+  } else if (place.v <= bounds.top) {
+    place.v = int16_t(bounds.bottom - 1);
+    edge.v = bounds.bottom;
+  } else if (place.v >= bounds.bottom) {
+    place.v = int16_t(bounds.top + 1);
+    edge.v = bounds.top;
   } else {
     return;
   }

@@ -12,7 +12,7 @@ class MouseTrack {
   virtual ~MouseTrack() = default;
   MouseTrack(const MouseTrack&) = delete;
 
-  // With `wraps`, a mouse at one edge of the screen goes on from the other.
+  // With `wraps`, a mouse at one edge of the bounds goes on from the other.
   virtual void SetConstraint(bool newWraps, Mode newMode) {
     wraps = newWraps;
     mode = newMode;
@@ -28,6 +28,10 @@ class MouseTrack {
   virtual void TrackEnd() {}
 
  protected:
+  virtual FWRect GetBounds() const;  // in the frame: all of the desktop
+  bool Wraps() const { return wraps; }
+  bool HasWindow() const;
+
   // In the content of the window.
   FWPoint anchor, mouse;
   FWPoint tracked;   // as of the last move
@@ -36,13 +40,12 @@ class MouseTrack {
 
  private:
   void Start();
-  bool HasWindow() const;
   bool ReadMouse();  // whether it moved
   void WrapMouse();
 
   Mode mode = kFree;
   bool wraps = false;
-  FWRect screen;
+  FWRect bounds;  // while it tracks
   bool hasBegun = false;
   int32_t stillDelay = 0;
   Step lastStep = kNotMoved;

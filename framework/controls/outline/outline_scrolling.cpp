@@ -2,28 +2,14 @@
 
 #include "framework/application/events/input.h"
 #include "framework/controls/control_access.h"
+#include "framework/controls/inner_scroller.h"
 #include "framework/controls/outline/outline_view.h"
 #include "framework/desktop/message.h"
 
 // ---- The scrollers ----
 
-namespace {
-
-// It is in no tree, but lies and can be seen where its outline does.
-class OutlineScroller : public Scroller {
- public:
-  explicit OutlineScroller(const FWOutlineView& outline) : outline(outline) {}
-  FWView* Parent() const override { return outline.Parent(); }
-  bool IsVisible() const override { return outline.IsVisible(); }
-
- private:
-  const FWOutlineView& outline;
-};
-
-}  // namespace
-
 static std::unique_ptr<Scroller> MakeScroller(const FWOutlineView& outline) {
-  auto scroller = std::make_unique<OutlineScroller>(outline);
+  auto scroller = std::make_unique<FWInnerScroller>(outline);
   scroller->Init(outline.GetWindow(), outline.GetBounds());
   scroller->SetRange(0, 0);
   return scroller;
@@ -162,12 +148,10 @@ FWPoint FWOutlineView::AutoScroll(const FWPoint& mouse) {
 
 static bool CanMove(const Scroller* scroller) { return scroller && scroller->GetMax() > 0; }
 
-enum ColorCursor : int32_t { kHelpCursor = 1000, kOpenHand = 10001, kClosedHand = 10002 };
-
 // The contents stick to the hand.
 void FWOutlineView::HandScroll(FWPoint last) {
   if (!CanMove(hScroller.get()) && !CanMove(vScroller.get())) return;
-  FWSetColorCursor(kClosedHand);
+  FWSetColorCursor(kFWClosedHand);
   while (FWStillDown()) {
     const FWPoint mouse = GetMouse();
     ScrollBy(last.h - mouse.h, last.v - mouse.v);
@@ -180,9 +164,9 @@ bool FWOutlineView::MouseWithin() {
              isHelp = !HasFlags(kOutlineNoHelpKey) && FWIsKeyPressed(desktop::keys::kF1);
   const bool canDrag = CanMove(hScroller.get()) || CanMove(vScroller.get());
   if (isHand && canDrag && GetContentRect().Contains(GetMouse())) {
-    FWSetColorCursor(FWButtonDown() ? kClosedHand : kOpenHand);
+    FWSetColorCursor(FWButtonDown() ? kFWClosedHand : kFWOpenHand);
   } else if (!isHand && isHelp) {
-    FWSetColorCursor(kHelpCursor);
+    FWSetColorCursor(kFWHelpCursor);
   } else {
     FWSetCursor(kFWArrowCursor);
   }

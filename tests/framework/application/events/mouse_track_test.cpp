@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "framework/application/events/idle.h"
+#include "framework/application/events/tracking_object.h"
 #include "framework/application/windows/window.h"
 #include "tests/support/scripted_application.h"
 
@@ -86,6 +87,31 @@ TEST_F(MouseTrackTest, GoesOnFromTheOtherEdgeOfTheScreen) {
   side->Move({790, 110}).Move({790, 599}).Move({790, 11}).Release();
   tracker.Track();
   EXPECT_EQ(tracker.log, "begin -105,0 -1,0 -8,0 0,1 0,10 end");
+}
+
+TEST_F(MouseTrackTest, AnObjectIsDraggedWithoutEndInItsBounds) {
+  struct : TrackingObject {
+    void TrackMove() override { way += mouse.h - tracked.h; }
+    int32_t way = 0;
+  } object;
+  EXPECT_FALSE(object.Track()) << "it has no window";
+  object.SetConstraint(true, MouseTrack::kHorizontal);
+  object.SetBounds({100, 100, 200, 200});
+  Press();
+  object.Start(window, {10, 10});
+  for (int32_t round = 0; round < 3; ++round) side->Move({198, 110}).Move({199, 110});
+  side->Then([&] { EXPECT_FALSE(side->isCursorShown); }).Release();
+  EXPECT_TRUE(object.Track());
+  EXPECT_GT(object.way, 200);
+  EXPECT_EQ(side->mouse, (desktop::Point{110, 110}));
+  EXPECT_TRUE(side->isCursorShown);
+
+  object.SetConstraint(false, MouseTrack::kFree);
+  Press();
+  object.Start(window, {10, 10});
+  side->Move({150, 110}).Release();
+  EXPECT_TRUE(object.Track());
+  EXPECT_EQ(side->mouse, (desktop::Point{150, 110}));
 }
 
 TEST_F(MouseTrackTest, EndsWithItsWindow) {
