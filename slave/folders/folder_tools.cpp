@@ -30,16 +30,11 @@ void TarvUtils_II::RemoveFolder(const FS_Path& folder) {
   FS_DeleteDirectory(folder);
 }
 
-static void DeleteIfThere(const FS_Path& file) {
-  if (FS_FileExists(file)) FS_DeleteFile(file);
-}
-
 void TarvUtils_II::CopyIntoFolder(const FS_Path& file, const FS_Path& folder) {
   FS_Path target = folder;
   target.AppendName(file.GetLastName());
   target.SetFileType(file.GetFileType());
-  DeleteIfThere(target);
-  FS_CopyFile(file, target);
+  FS_CopyFile(file, target);  // replaces another one, and leaves the file itself as it is
 }
 
 // ---- Files of a master ----
@@ -101,7 +96,6 @@ void TarvUtils_II::CollectExtraOutputs(const FS_Path& picture) {
     FS_Path target = to;
     target.AppendName(name);
     target.SetFileType(picture.GetFileType());
-    DeleteIfThere(target);
     FS_CopyFile(file, target);
     FS_DeleteFile(file);
   }
