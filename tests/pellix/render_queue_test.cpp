@@ -74,7 +74,7 @@ TEST_F(Interactive, APauseHoldsTheEngineUntilResumeOrQuit) {
     ++turns;
     EXPECT_EQ(record.abort, 1);
   });
-  Drop({job, AddJob("never.pxq")}).PassTime(100);
+  Drop({job, AddJob("never.pxq")}).PassTime(1);
   person.ChooseMenu("File/Pause")
       .PassTime(60000)
       .Then([&] { EXPECT_EQ(turns, 0); })
@@ -93,7 +93,7 @@ TEST_F(Interactive, OneCallbackAnswersAllThatThePersonHasDone) {
     EXPECT_EQ(record.abort, 1);
     EXPECT_FALSE(HandOver("late.pxq"));
   });
-  Drop({job}).PassTime(100);
+  Drop({job}).PassTime(1);
   person.Click({300, 300}).ChooseMenu("File/Hide Window").Move({20, 20}).ClickCloseBox();
   EXPECT_FALSE(Run());
   EXPECT_EQ(rendered, Names{"long"});

@@ -1,9 +1,14 @@
+#include <csignal>
+
+#include "pellix/link/job_file.h"
 #include "tests/pellix/scripted_pellix.h"
 
 namespace {
 
 class SlaveMode : public ScriptedPellix {
  protected:
+  static constexpr int32_t kNotice = 21;  // milliseconds until a job begins
+
   SlaveMode() { slave.AttachAsSlave(); }
 
   void Commence(Job job = [](InterfaceRec&) {}) {
@@ -63,8 +68,8 @@ TEST_F(SlaveMode, NoEndOfAJobSpoilsTheNext) {
 
 TEST_F(SlaveMode, QuitsAfterFiveMinutesWithoutWorkUnlessSomeHasJustCome) {
   Commence();
-  person.PassTime(1100).Then([this] { EXPECT_EQ(rendered.size(), 1u); });
-  person.PassTime(299950).Then([this] { Commence(); });  // the quit timer is the next to fire
+  person.PassTime(kNotice).Then([this] { EXPECT_EQ(rendered.size(), 1u); });
+  person.PassTime(299999).Then([this] { Commence(); });  // the quit timer is the next to fire
   Expect("done");
   bool hasWaited = false;
   person.PassTime(298000).Then([&] { hasWaited = slave.IsRendererAttached(); }).PassTime(2000);
@@ -82,17 +87,79 @@ TEST_F(SlaveMode, ALeftOverFileIsRenderedAsASingleOne) {
 
 TEST_F(SlaveMode, HearsThatThePersonHasQuit) {
   Commence([this](InterfaceRec&) { CallBackAfter(1); });
-  person.PassTime(1100).ChooseMenu("File/Quit");
+  person.PassTime(kNotice).ChooseMenu("File/Quit");
   EXPECT_FALSE(Run());
   EXPECT_EQ(Outcome(), "aborted");
 }
 
 TEST_F(SlaveMode, HearsThatItsJobWillNeverBegin) {
-  Commence();
-  person.PassTime(1050).Then([this] { EXPECT_FALSE(slave.GetRenderRequest()); });
+  person.ChooseMenu("File/Set Memory Usage...").Then([this] {
+    WriteJobFile(PathOf(folder / "job"));
+    Commence();
+  });
+  person.PassTime(50).Then([this] { EXPECT_FALSE(slave.GetRenderRequest()); });
+  person.Then([] { std::raise(SIGTERM); }).PassTime(1000);
   Run();
   EXPECT_TRUE(rendered.empty());
   EXPECT_EQ(Outcome(), "aborted");
+  EXPECT_FALSE(folder.Has("Pellix.pxq") || folder.Has("Pellix.job"));
+}
+
+TEST_F(SlaveMode, BeginsAtOnce) {
+  person.PassTime(1000).Then([this] { Commence(); }).PassTime(kNotice).Then([this] {
+    EXPECT_EQ(rendered.size(), 1u);
+  });
+  EXPECT_TRUE(Run());
+}
+
+TEST_F(SlaveMode, KeepsAJobInItsFolderAndLeavesNoneOfItsFiles) {
+  const std::string job = folder / "10_0_0_7/Shot1/";
+  const auto checkFolder = [=](InterfaceRec& record) { EXPECT_STREQ(record.jobFolder, job.c_str()); };
+  const std::pair<Job, std::string> kEnds[] = {
+      {checkFolder, "done"},
+      {[=](InterfaceRec& record) { checkFolder(record), Fail(record); }, "41 100%s wrong %n"},
+      {[=](InterfaceRec& record) { checkFolder(record), record.abort = 1; }, "aborted"},
+      {[](InterfaceRec&) { throw 5; }, "-1 An OS exception occurred inside Pellix."},
+  };
+  const std::string unknown = "-1 A job of the slave names no folder.  File: " + folder / "Pellix.job";
+  const auto expectNoFiles = [this] {
+    EXPECT_FALSE(folder.Has("Pellix.pxq") || folder.Has("Pellix.job")) << Outcome();
+  };
+  for (const auto& end : kEnds) {
+    person.Then([=, this] {
+      WriteJobFile(PathOf(job));
+      Commence(end.first);
+    });
+    Expect(end.second);
+    person.Then(expectNoFiles);
+  }
+  for (const char* text : {"", "10_0_0_7/Shot1/"}) {
+    person.Then([=, this] {
+      folder.Write("Pellix.job", text);
+      Commence([](InterfaceRec&) { ADD_FAILURE() << "a job ran free"; });
+    });
+    Expect(unknown);
+    person.Then(expectNoFiles);
+  }
+  // Without the file it is a person's own, and stays for another try.
+  person.Then([this] {
+    Commence([](InterfaceRec& record) {
+      EXPECT_EQ(record.jobFolder, nullptr);
+      Fail(record);
+    });
+  });
+  Expect("41 100%s wrong %n");
+  EXPECT_TRUE(Run());
+  EXPECT_TRUE(folder.Has("Pellix.pxq"));
+}
+
+TEST_F(SlaveMode, WhatACrashHasLeftStaysInItsFolder) {
+  WriteJobFile(PathOf(folder / "job"));
+  AddJob("Pellix.pxq", [this](InterfaceRec& record) { EXPECT_EQ(record.jobFolder, folder / "job/"); });
+  person.PassTime(200);
+  EXPECT_FALSE(Run());
+  EXPECT_EQ(rendered.size(), 1u);
+  EXPECT_FALSE(folder.Has("Pellix.pxq") || folder.Has("Pellix.job"));
 }
 
 TEST_F(SlaveMode, DoesNotTakeAnotherRenderForItsJob) {
@@ -109,7 +176,7 @@ TEST_F(SlaveMode, DoesNotTakeAnotherRenderForItsJob) {
     });
     slave.RequestRender();
   });
-  person.PassTime(1100).PassTime(5000).Then([this] { EXPECT_EQ(Outcome(), ""); });
+  person.PassTime(kNotice).PassTime(5000).Then([this] { EXPECT_EQ(Outcome(), ""); });
   Expect("41 100%s wrong %n");
   EXPECT_TRUE(Run());
 }

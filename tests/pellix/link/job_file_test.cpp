@@ -17,6 +17,10 @@ TEST(JobFile, NamesTheFolderOfAJobUntilThatIsGone) {
   EXPECT_EQ(folder.Files().size(), 2u);
   DeleteJob();
   EXPECT_TRUE(folder.Files().empty());
+
+  folder.Write("Pellix.pxq", "a person's own");
+  DeleteJob();
+  EXPECT_TRUE(folder.Has("Pellix.pxq"));
 }
 
 TEST(JobFile, IsAnErrorWhenItNamesNoFolder) {
