@@ -90,10 +90,11 @@ class Verification {
 }  // namespace
 
 std::vector<FrameState> Jf_ListFrames(std::string_view job, bool verify, uint32_t* finishedCount) {
+  const FS_Path controls = Jf_GetControlFolder(job);
   std::optional<Verification> verification;
   if (verify) verification.emplace(job);
   ListFramesAction list(job, verify);
-  FS_ForEachFile(Jf_GetControlFolder(job), list);
+  FS_ForEachFile(controls, list);
   if (finishedCount)
     *finishedCount = uint32_t(std::ranges::count(list.frames, true, &FrameState::isFinished));
   return std::move(list.frames);

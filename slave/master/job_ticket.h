@@ -20,11 +20,11 @@ struct JobTicket {
   uint32_t number = 0;  // the creator's own, as the factor is
   float factor = 1;
 
-  // Where the pictures go in the end. Of type 'MooV' for a movie, which alone has settings.
+  // Where the pictures go in the end, of type 'MooV' for a movie, which alone has settings. Without an output
+  // nothing that follows is stored.
   std::optional<Zavuv::FS_Path> output = {};
   std::array<uint32_t, 10> movieSettings = {};
-  bool numberExtraOutputs =
-      false;  // "pass.tga" of frame 12 becomes "pass_12.tga". Stored with an output only
+  bool numberExtraOutputs = false;  // "pass.tga" of frame 12 becomes "pass_12.tga"
 };
 
 void Jf_WriteTicket(Zavuv::Strm_Stream& stream, const JobTicket& ticket);

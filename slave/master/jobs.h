@@ -10,7 +10,7 @@
 // What the file system refuses is thrown, but for the deletion of what has started.
 
 // Starts the job that was put together under this base name, with an empty output folder. Answers its name
-// from now on.
+// from now on. Of one base name a job can start each second.
 std::string Jf_CommitTempJob(std::string_view name);
 
 void Jf_DeleteTempJob(std::string_view name);  // where there is one
