@@ -146,7 +146,8 @@ void FWCmdView::ScrollBy(int32_t way) {
 // The transcript sticks to the hand.
 void FWCmdView::HandScroll(int32_t last) {
   FWSetColorCursor(kFWClosedHand);
-  while (FWStillDown()) {
+  const WeakReference self(this);
+  while (FWStillDown() && self) {
     FWPoint mouse;
     GetWindow()->GetMouse(&mouse);
     GlobalToLocal(&mouse);

@@ -4,6 +4,7 @@
 #include "colorpicker/color_slider.h"
 #include "framework/application/drawing/draw_savers.h"
 #include "framework/controls/check_box.h"
+#include "framework/controls/command_view.h"
 #include "framework/controls/control_access.h"
 #include "framework/controls/edit_text.h"
 #include "framework/controls/outline/list_box.h"
@@ -34,6 +35,7 @@ enum ControlID : int32_t {
   kColor,
   kRed,
   kState = 26,
+  kTranscript,
 };
 
 // ---- A drawing that follows the mouse ----
@@ -78,6 +80,7 @@ ControlGallery::ControlGallery() : FWWindow(kOrdinary) {
 
 void ControlGallery::ShowState(const std::string& text) {
   StaticText::GSetString(this, kState, text);
+  Get<FWCmdView>(kTranscript).AddEntry(0, text.c_str());
   Note(text);
 }
 

@@ -3,6 +3,7 @@
 #include "colorpicker/registered_views.h"
 #include "framework/application/events/idle.h"
 #include "framework/application/events/timers.h"
+#include "framework/controls/command_view.h"
 #include "framework/controls/outline/list_box.h"
 #include "framework/controls/registered_views.h"
 #include "framework/controls/user_control.h"
@@ -26,7 +27,12 @@ class Gallery : public FWWindow {
     Create(nullptr, 2000);
     MoveTo(0, 0);
     auto& list = dynamic_cast<ListBox&>(*ViewMngr().FindViewByID(20));
-    for (const char* each : {"Sun", "Sky", "Lamp", "Candle", "Moon", "Firefly", "Torch"}) list.AddLast(each);
+    auto& transcript = dynamic_cast<FWCmdView&>(*ViewMngr().FindViewByID(27));
+    for (const char* each : {"Sun", "Sky", "Lamp", "Candle", "Moon", "Firefly", "Torch"}) {
+      list.AddLast(each);
+      transcript.AddEntry(0, each);
+    }
+    transcript.SetPaneText("", 0);
     dynamic_cast<FWUserControl&>(*ViewMngr().FindViewByID(19)).SetClickFunction([](auto...) { return 1; });
   }
 
@@ -89,7 +95,7 @@ class ControlLifeTest : public testing::TestWithParam<End> {
     application.Run();
   }
 
-  static constexpr int32_t kControls[] = {10, 12, 13, 14, 15, 16, 17, 19, 20, 22, 23};
+  static constexpr int32_t kControls[] = {10, 12, 13, 14, 15, 16, 17, 19, 20, 22, 23, 27};
   test_support::ScriptedApplication application;
   desktop::ScriptedSide& side = *application.side;
 };
