@@ -11,7 +11,7 @@
 using namespace Zavuv;
 
 static constexpr uint32_t kSignature = FourCC("8BPS"), kBlendSignature = FourCC("8BIM");
-static constexpr uint16_t kVersion = 1, kPackBits = 1;
+static constexpr uint16_t kVersion = 1;
 
 // ---- Layers ----
 
@@ -79,9 +79,10 @@ static uint64_t SumOfRowSizes(Strm_Stream& file, int64_t rows) {
   return sum;
 }
 
+// A row for each of the picture's.
 static bool HasAllRows(Strm_Stream& file, const PsdFileInfo& info, const PsdChannelInfo& channel) {
   file.SetPosition(channel.dataOffset);
-  return Strm_ReadUInt16(file) == kPackBits &&
+  return Strm_ReadUInt16(file) == PsdChannelInfo::kPackBits &&
          2 + info.GetRowSizesLength() + SumOfRowSizes(file, info.bounds.GetHeight()) == channel.length;
 }
 
@@ -101,7 +102,7 @@ static bool LocateChannels(Strm_Stream& file, PsdFileInfo& info) {
 
 static bool LocateImageChannels(Strm_Stream& file, PsdFileInfo& info, int16_t count) {
   file.SetPosition(info.imageDataOffset);
-  if (Strm_ReadUInt16(file) != kPackBits) return false;
+  if (Strm_ReadUInt16(file) != PsdChannelInfo::kPackBits) return false;
   uint64_t offset = file.GetPosition() + uint64_t(count) * info.GetRowSizesLength();
   for (int16_t i = 0; i < count; ++i) {
     const uint64_t length = SumOfRowSizes(file, info.bounds.GetHeight());

@@ -15,7 +15,8 @@ struct PsdRect {
 
 // Its data are the sizes of all rows, 16 bits each, and then the rows.
 struct PsdChannelInfo {
-  static constexpr int16_t kMask = -2;
+  static constexpr int16_t kMask = -2;                  // the id of a layer's mask
+  static constexpr uint16_t kPlain = 0, kPackBits = 1;  // ways of compression
 
   int16_t id = 0;             // of the merged image: its index
   uint64_t lengthOffset = 0;  // of the length in the layer's record

@@ -69,13 +69,13 @@ static void WriteHead(Strm_Stream& output, BlockCopier& copier, const Strips& st
   output.SetPosition(first.channelDataOffset);
 }
 
-static constexpr uint16_t kPlain = 0, kPackBits = 1;
-
 static void WriteChannel(Strm_Stream& output, BlockCopier& copier, const Strips& strips, size_t layer,
                          size_t channel) {
-  const auto partOf = [=](const PsdFileInfo& strip) { return strip.layers[layer].channels[channel]; };
-  if (!partOf(strips[0]).HasRows()) return Strm_WriteUInt16(output, kPlain);
-  Strm_WriteUInt16(output, kPackBits);
+  const auto partOf = [=](const PsdFileInfo& strip) -> auto& {
+    return strip.layers[layer].channels[channel];
+  };
+  if (!partOf(strips[0]).HasRows()) return Strm_WriteUInt16(output, PsdChannelInfo::kPlain);
+  Strm_WriteUInt16(output, PsdChannelInfo::kPackBits);
   for (const PsdFileInfo& strip : strips)
     copier.CopyFileRange(*strip.path, partOf(strip).dataOffset + 2, strip.GetRowSizesLength());
   for (const PsdFileInfo& strip : strips) {
@@ -97,7 +97,7 @@ static void EndLayers(Strm_Stream& output, uint64_t section) {
 
 static void WriteMergedImage(Strm_Stream& output, BlockCopier& copier, const Strips& strips) {
   const size_t channelCount = strips[0].imageChannels.size();
-  Strm_WriteUInt16(output, kPackBits);
+  Strm_WriteUInt16(output, PsdChannelInfo::kPackBits);
   for (size_t i = 0; i < channelCount; ++i) {
     for (const PsdFileInfo& strip : strips) {
       const uint64_t length = strip.GetRowSizesLength();

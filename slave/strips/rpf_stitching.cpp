@@ -5,18 +5,27 @@
 
 #include "common/byte_writer.h"
 #include "zavuv/file_stream.h"
+#include "zavuv/stream_tools.h"
 #include "zavuv/typed_stream.h"
 
 using namespace Zavuv;
 
 // A header of 740 bytes, the place of each scanline in the file as 32 bits, then the scanlines; those at the
 // bottom come first. The header begins with the image's window and the part of it that is stored: left,
-// right, bottom and top of each, as 16 bits.
-static constexpr uint64_t kHeaderSize = 740, kWindowsSize = 16;
+// right, bottom and top of each, as 16 bits. The numbers of colours and mattes, 16 bits each, stand at 20. A
+// scanline has these channels first: for each the number of its bytes as 16 bits, and the bytes.
+static constexpr uint64_t kHeaderSize = 740, kWindowsSize = 16, kChannelCounts = 20;
 
 static uint64_t DataOffset(int64_t height) { return kHeaderSize + sizeof(uint32_t) * uint64_t(height); }
 
 uint64_t RpfStripInfo::GetDataOffset() const { return DataOffset(GetHeight()); }
+
+static void SkipScanline(Strm_Stream& file, uint64_t place) {
+  file.SetPosition(kChannelCounts);
+  const int colors = Strm_ReadSInt16(file), mattes = Strm_ReadSInt16(file);
+  file.SetPosition(place);
+  for (int i = 0; i < colors + mattes; ++i) Strm_Skip(file, Strm_ReadUInt16(file));
+}
 
 void RpfStripInfo::Read(const FS_Path& strip) {
   path = &strip;
@@ -31,6 +40,8 @@ void RpfStripInfo::Read(const FS_Path& strip) {
     place = LoadBigEndian<uint32_t>(&place);
     if (place < GetDataOffset() || place > fileSize) throw FS_EndOfDataX();
   }
+  SkipScanline(file, std::ranges::max(scanlines));  // of a file that was cut, the end is missing
+  if (file.GetPosition() > fileSize) throw FS_EndOfDataX();
 }
 
 namespace {

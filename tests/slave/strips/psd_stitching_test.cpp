@@ -114,6 +114,24 @@ TEST_F(PsdStrips, JoinToTheWholeDocument) {
   EXPECT_EQ(folder.Read("joined/img.psd"), Write(middle));
 }
 
+TEST_F(PsdStrips, MayComeFromOtherPrograms) {
+  const auto run = [this](const std::string& command) {
+    return std::system(("cd " + folder.Path() + " && " + command).c_str());
+  };
+  const auto makeStrips = [&](const std::string& compression) {
+    return run("for i in 0 1 2; do convert a.png b.png -crop 40x10+0+${i}0 +repage -compress " + compression +
+               " img_$i.psd; done");
+  };
+  ASSERT_EQ(run("convert -size 40x30 plasma:fractal -depth 8 a.png && convert a.png -flop b.png"), 0);
+  ASSERT_EQ(makeStrips("None"), 0);
+  EXPECT_EQ(JoinOrWhyNot({"img_0.psd", "img_1.psd", "img_2.psd"}),
+            "Error Stitching PSD: img_0.psd is not a valid PSD file");
+  ASSERT_EQ(makeStrips("RLE"), 0);
+  EXPECT_EQ(JoinOrWhyNot({"img_0.psd", "img_1.psd", "img_2.psd"}), "");
+  EXPECT_EQ(run("compare -metric AE 'joined/img.psd[0]' a.png null: 2> /dev/null"), 0);
+  EXPECT_EQ(run("compare -metric AE 'joined/img.psd[1]' b.png null: 2> /dev/null"), 0);
+}
+
 TEST_F(PsdStrips, ThatDontFitAreRefused) {
   const std::string error = "Error Stitching PSD: ";
   const std::string invalid = error + "img_1.psd is not a valid PSD file";

@@ -2,9 +2,9 @@
 
 namespace {
 
-using Files = std::map<std::string, std::string>;
+using StripStitching = StripsFixture;
 
-TEST_F(StripsFixture, OtherFormatsAreCopiedStripByStrip) {
+TEST_F(StripStitching, OtherFormatsAreCopiedStripByStrip) {
   for (const char* name : {"a_1.tga", "b_0.tga", "a_0.tga", "a_0.img"}) folder.Write(name, name);
   folder.Write("joined/a_0.tga", "old");
   EXPECT_TRUE(Join({}));
@@ -17,7 +17,7 @@ TEST_F(StripsFixture, OtherFormatsAreCopiedStripByStrip) {
   EXPECT_EQ(folder.Read("a_0.tga") + folder.Read("a_1.tga"), "a_0.tgaa_1.tga");
 }
 
-TEST_F(StripsFixture, ImagesMustHaveAllStrips) {
+TEST_F(StripStitching, ImagesMustHaveAllStrips) {
   const std::pair<std::vector<std::string>, std::string> cases[] = {
       {{"img_0.psd", "img_2.psd"}, "Error stitching img.psd, strip 1 is missed"},
       {{"a_0.tga", "b.x_1.tga"}, "Error stitching b.x.tga, strip 0 is missed"},
@@ -30,7 +30,7 @@ TEST_F(StripsFixture, ImagesMustHaveAllStrips) {
   }
 }
 
-TEST_F(StripsFixture, StripsAreSortedByTheirNumbers) {
+TEST_F(StripStitching, StripsAreSortedByTheirNumbers) {
   StripGroup group = {At("img_10.psd")};
   const auto add = [&](const char* name) { return TarvUtils_II::AddToStripGroup(group, At(name)); };
   for (const char* name : {"img_9.psd", "img_-1.psd", "img_11.psd"}) EXPECT_TRUE(add(name)) << name;
