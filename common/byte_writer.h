@@ -16,8 +16,11 @@ class ByteWriter {
     (AddNumber(numbers), ...);
   }
   void AddText(std::string_view text) { content += text; }
-  void AddBytes(std::span<const uint8_t> bytes) { content.append(bytes.begin(), bytes.end()); }
+  void AddBytes(std::span<const uint8_t> bytes) {
+    content.append(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  }
   void Reserve(size_t size) { content.reserve(size); }
+  void Clear() { content.clear(); }  // keeps its memory
 
   uint32_t Size() const { return uint32_t(content.size()); }
   const std::string& Content() const& { return content; }

@@ -18,7 +18,7 @@ RCP_RenderControl::RCP_RenderControl(const Net_Address& slave) : client(slave) {
 template <class... Body>
 ByteReader RCP_RenderControl::Ask(void (*write)(ByteWriter&, const RCP_Sender&, const Body&...),
                                   const Body&... body) {
-  ByteWriter request;
+  request.Clear();
   write(request, sender, body...);
   answer = client.Exchange(BytesOf(request.Content()));
   return RCP_CheckResult(answer);

@@ -49,5 +49,6 @@ class RCP_RenderControl {
 
   RTP_Client client;
   RCP_Sender sender;
-  std::vector<uint8_t> answer;  // to the last request; what was read of it may lie in here
+  ByteWriter request;           // the last one. Its memory serves the next block too.
+  std::vector<uint8_t> answer;  // what was read of it may lie in here
 };
