@@ -1,59 +1,19 @@
 #include <gtest/gtest.h>
-#include <signal.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
-#include <chrono>
-#include <thread>
 
 #include "examples/scene_writer/control_file.h"
 #include "pellix/link/slave_link_block.h"
 #include "tests/pellix/program_folder.h"
 #include "tests/support/display.h"
+#include "tests/support/process.h"
 #include "tests/support/sample_jobs.h"
 
 // The program itself with the real engine, from a copy of its folder.
 namespace {
 
 namespace fs = std::filesystem;
-using namespace std::chrono_literals;
+using test_support::Eventually;
 using test_support::Output;
-
-template <class Condition>
-bool Eventually(Condition holds) {
-  const auto end = std::chrono::steady_clock::now() + 100s;
-  while (!holds()) {
-    if (std::chrono::steady_clock::now() > end) return false;
-    std::this_thread::sleep_for(10ms);
-  }
-  return true;
-}
-
-class Process {
- public:
-  explicit Process(const std::string& command) : id(fork()) {
-    if (id == 0) _exit(execl("/bin/sh", "sh", "-c", command.c_str(), nullptr));
-  }
-  ~Process() {
-    if (id != 0) Stop(SIGKILL);
-  }
-  Process(const Process&) = delete;
-
-  // The exit status; -1 when it has not ended by itself.
-  int Wait() {
-    int status = 0;
-    if (!Eventually([&] { return waitpid(id, &status, WNOHANG) == id; })) return -1;
-    id = 0;
-    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
-  }
-  int Stop(int signal) {
-    kill(id, signal);
-    return Wait();
-  }
-
- private:
-  pid_t id;
-};
+using test_support::Process;
 
 std::string Job(const char* output, uint32_t frameCount = 1, const char* shader = nullptr) {
   scene_writer::Frame frame = test_support::SceneFrame();
