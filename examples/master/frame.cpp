@@ -36,6 +36,7 @@ static void AddInput(Frame& frame, const FS_Path& here) {
   input.here.SetFromString(found.c_str());
   input.here.SetFileType(0);
   input.there = NameThere(here);
+  Zavuv::Strm_FileStream(input.here, Zavuv::Strm_Mode::read, false);  // throws now what would fail later
 }
 
 static std::string ReadWhole(const FS_Path& file) {

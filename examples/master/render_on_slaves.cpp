@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <future>
 #include <optional>
+#include <set>
 #include <sstream>
 
 #include "examples/master/slave.h"
@@ -93,11 +94,15 @@ static std::atomic<bool> isInterrupted = false;
 
 using Slaves = std::vector<std::unique_ptr<Slave>>;
 
+// Who is named twice has one thread all the same: a slave takes both for one master, and mixes their files.
 static Slaves FindSlaves(const std::vector<SlaveName>& names, Job& job, FrameQueue& frames) {
   Slaves slaves;
+  std::set<std::pair<uint32_t, uint16_t>> found;
   for (const auto& [text, host, port] : names) {
     try {
-      slaves.push_back(std::make_unique<Slave>(text, Net_Address(host, port), job, frames));
+      const Net_Address address(host, port);
+      if (!found.emplace(address.GetHost(), port).second) continue;
+      slaves.push_back(std::make_unique<Slave>(text, address, job, frames));
     } catch (const Net_ExceptionX& failure) {
       std::fprintf(stderr, "%s is left out: %s\n", text.c_str(), failure.GetClassName());
     }

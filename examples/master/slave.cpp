@@ -96,7 +96,7 @@ void Slave::Wait(bool isRendering) {
   if (isRendering) lastSign = now;
   if (now - lastSign > kPatience) throw RTP_TimeOutX();
   CheckStop();
-  Thds_Sleep(uint32_t(std::clamp((now - begin) * 1000 / 20, 2.0, 250.0)));
+  Thds_Sleep(uint32_t(std::clamp((now - begin) * 1000 / 20, 5.0, 250.0)));
 }
 
 // ---- The picture ----

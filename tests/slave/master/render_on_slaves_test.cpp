@@ -137,6 +137,18 @@ TEST_F(RenderOnSlaves, JoinsStrips) {
   }
 }
 
+TEST_F(RenderOnSlaves, WaitsForARenderOfAnotherMaster) {
+  int refusals = 0;
+  StandInSlave slave(Render, [&](RCP_RequestType type, std::string& result) {
+    if (type == RCP_RequestType::commence && ++refusals <= 2) result[10] = kRCP_NoAccess;
+  });
+  folder.Write("frame.pxq", Frame("map.tga", "picture.png"));
+  folder.Write("map.tga", "map");
+  EXPECT_EQ(Run(slave.Name() + ',' + slave.Name() + " frame.pxq"), 0) << folder.Read("said");
+  EXPECT_EQ(folder.Read("picture.png"), "[map]");
+  EXPECT_EQ(slave.requests[RCP_RequestType::acquire], 1);
+}
+
 TEST_F(RenderOnSlaves, ReleasesItsSlavesWhenItIsInterrupted) {
   StandInSlave busy(Render, [](RCP_RequestType type, std::string& result) {
     if (type == RCP_RequestType::status) result.replace(12, 3, std::string("\1\0\0", 3));
