@@ -42,7 +42,7 @@ class ScriptedSlave : public testing::Test {
 
   const ProgramFolder folder;
   desktop::ScriptedSide& person = BeginDesktop();
-  const uint16_t port = LocalListener(uint16_t(12000 + getpid() % 20000)).Address().GetPort();
+  const uint16_t port = LocalListener().Address().GetPort();
 };
 
 }  // namespace

@@ -21,10 +21,11 @@ using test_support::Process;
 
 constexpr uint32_t kBackground = 0x1E5A5A;
 
-std::string EndlessJob() {
+std::string LongJob() {
+  constexpr uint32_t kFrames = 5000;
   scene_writer::ControlFile job;
-  job.Init({.frameCount = 100000, .output = "out.png"});
-  for (int i = 0; i < 100000; ++i) job.Main("out.png", {});
+  job.Init({.frameCount = kFrames, .output = "out.png"});
+  for (uint32_t i = 0; i < kFrames; ++i) job.Main("out.png", {});
   job.Quit();
   return job.Compose();
 }
@@ -66,7 +67,7 @@ class SlaveProgram : public testing::Test {
   const ProgramFolder folder;
   const test_support::TemporaryFolder work;
   const test_support::Variable noX{"DISPLAY", std::nullopt}, noWayland{"WAYLAND_DISPLAY", std::nullopt};
-  const uint16_t port = LocalListener(uint16_t(12000 + getpid() % 20000)).Address().GetPort();
+  const uint16_t port = LocalListener().Address().GetPort();
 };
 
 TEST_F(SlaveProgram, RendersForAMasterWhateverBecameOfOtherJobs) {
@@ -90,10 +91,10 @@ TEST_F(SlaveProgram, RendersForAMasterWhateverBecameOfOtherJobs) {
   EXPECT_EQ(Render("broken", "cube.pxq out.png"), kFailed);
   expectPicture("second");
 
-  work.Write("endless.pxq", EndlessJob());
+  work.Write("long.pxq", LongJob());
   std::future<std::string> killed =
-      std::async(std::launch::async, [&] { return Render("endless", "endless.pxq out.png"); });
-  ASSERT_TRUE(Eventually([&] { return folder.Has("10_0_0_7/endless/out.png"); }));
+      std::async(std::launch::async, [&] { return Render("long", "long.pxq out.png"); });
+  ASSERT_TRUE(Eventually([&] { return folder.Has("10_0_0_7/long/out.png"); }));
   EXPECT_TRUE(KillPellix());
   EXPECT_EQ(killed.get(), kFailed);
   expectPicture("third");
