@@ -87,8 +87,9 @@ struct InterfaceRec {
 
   uint64_t memoryBudget = 0;  // bytes, 0: the engine chooses
 
-  // Null for a person's own control file. For a job from a network master: the job's folder, the only place
-  // where paths that come from inside the file may lead.
+  // Null for a person's own control file. For a job from a network master: the absolute path of the job's
+  // folder, the only place where paths that come from inside the file may lead. Temporary files go into its
+  // folder "Temp"; plug-ins come from "Zq Sockets" and "Zq Shaders" beside the program alone.
   const char* jobFolder = nullptr;
 };
 

@@ -80,7 +80,7 @@ Pel_App::RunMode Pel_App::ChooseRunMode() const {
 
 // Without a screen nobody can quit: who has started Pellix with files waits for its end.
 void Pel_App::StartTimers() {
-  constexpr int32_t kPatience = 300000, kLinkPeriod = 20;  // milliseconds
+  constexpr int32_t kPatience = 300000, kLinkPeriod = 10;  // milliseconds
   switch (runMode) {
     case RunMode::singleFile:
       renderTimer.QueueFile(GetControlFilePath());

@@ -17,7 +17,7 @@ uint32_t Pel_TaskTimeThread::Run() {
     CheckTerminate();
     if (tick == 0) record.redrawTick.store(1, std::memory_order_relaxed);
     if (tick == 0 || link.GetAbortRequest()) record.callbackDue.store(1, std::memory_order_relaxed);
-    alarm.wait_for(lock, std::chrono::seconds(1) / kTicksPerSecond);
+    alarm.wait_for(lock, std::chrono::milliseconds(1000 / kTicksPerSecond));
   }
 }
 

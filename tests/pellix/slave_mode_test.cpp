@@ -7,7 +7,7 @@ namespace {
 
 class SlaveMode : public ScriptedPellix {
  protected:
-  static constexpr int32_t kNotice = 21;  // milliseconds until a job begins
+  static constexpr int32_t kNotice = 11;  // milliseconds until a job begins
 
   SlaveMode() { slave.AttachAsSlave(); }
 
