@@ -63,6 +63,8 @@ WindowPrefDlg::WindowPrefDlg(FWDocument* owner, FWWindow& target)
     if (auto* const text = FWFindControl<EditText>(this, channel.text, "WindowPrefDlg"))
       text->SetPatternFilter(true, kFWUnsignedReal, false);
   }
+  if (auto* const button = FWFindControl<ColorButton>(this, kColorButton, "WindowPrefDlg"))
+    button->SetHasAlpha(false);
   ShowFont();
   CheckBox::GSetState(this, kFlag, flag);
   RadioButtonSet::GSetButton(this, kColorChoice, kTitleBar);

@@ -178,9 +178,11 @@ template <class Unit>
 bool FWUnitKind<Unit>::MayBecomeValid(std::string_view text) {
   RELexer& lexer = GetLexers().typed;
   lexer.SetInput(text);
-  int16_t found = kREBlank;
-  while (found != kREEnd && found != kRENoMatch) found = lexer.NextToken(nullptr, true);
-  return found == kREEnd;
+  for (;;) {
+    const int16_t found = lexer.NextToken(nullptr, true);
+    if (found == kREEnd) return true;
+    if (found == kRENoMatch || found == kRENotReady) return false;
+  }
 }
 
 // A sign counts until the next one: -5' 6" are five and a half feet. The hyphen of 5'-6" is none.
