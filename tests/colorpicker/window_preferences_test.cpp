@@ -31,10 +31,13 @@ enum ControlID : int32_t {
 struct WindowPreferencesTest : testing::Test {
   WindowPreferencesTest() {
     FWInstallControls();
-    other.Create(new FWDocument, 0);
+    other.Create(document, 0);
     other.SetBackColor(kGrey);
   }
-  ~WindowPreferencesTest() override { Dependable::SendMessage(&dialog, Dependable::IsBeingDeleted); }
+  ~WindowPreferencesTest() override {
+    Dependable::SendMessage(&dialog, Dependable::IsBeingDeleted);
+    Dependable::Delete(document);
+  }
 
   Point PlaceOf(int32_t id, int32_t fromLeft = 6, int32_t fromTop = 6) {
     const FWRect bounds = dialog.ViewMngr().FindViewByID(id)->GetWindowBounds();
@@ -49,7 +52,8 @@ struct WindowPreferencesTest : testing::Test {
   desktop::ScriptedSide& side = *application.side;
   FWWindow& target = test_support::OpenWindow<FWWindow>(FWRect(10, 10, 210, 110), FWWindow::kOrdinary);
   FWWindow& tool = test_support::OpenWindow<FWWindow>(FWRect(10, 10, 210, 110), FWWindow::kOrdinary);
-  FWWindow& other = *new FWWindow(FWWindow::kOrdinary);  // of a document
+  FWDocument* const document = new FWDocument;
+  FWWindow& other = *new FWWindow(FWWindow::kOrdinary);  // the document's
   WindowPrefDlg dialog{nullptr, target};
 };
 
