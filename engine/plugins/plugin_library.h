@@ -9,7 +9,8 @@
 
 // Loads plug-ins, and puts what they answer into words. Libraries come from the plug-in folders "Zq Sockets"
 // and "Zq Shaders" beside the program, or from outside the program's folder: everything else below it may
-// have come with a job from elsewhere, and is refused as if it could not be loaded.
+// have come with a job from elsewhere, and is refused as if it could not be loaded. Such a job itself names
+// only what lies in the two folders: the file layer sees to that.
 namespace engine {
 
 enum PluginLoadStatus : int32_t {
