@@ -78,8 +78,8 @@ static void HandOver(const FS_Path& jobFolder) {
   files.Localize(jobFolder);
   files.Write(stream);
 
-  WriteJobFile(jobFolder);
   if (FS_FileExists(GetControlFilePath())) FS_DeleteFile(GetControlFilePath());
+  WriteJobFile(jobFolder);
   FS_MoveFile(copy, GetControlFilePath());
 }
 
@@ -92,17 +92,15 @@ void Rs_Renderer::Render(const FS_Path& jobFolder) {
     MakeFolderInJob(jobFolder / name);
     EnsureEmptyFolder(jobFolder / name);
   }
-  HandOver(jobFolder);
-  link.RequestRender();
-  hasJob = true;
-  hasLaunchedAgain = false;
-  if (IPC_IsApplicationRunning(PellixPath())) return;
+  hasJob = hasLaunchedAgain = false;
   try {
-    Launch();
+    HandOver(jobFolder);
+    link.RequestRender();
+    if (!IPC_IsApplicationRunning(PellixPath())) Launch();
   } catch (...) {
     link.SetRenderRequest(false);
     DeleteJob();
-    hasJob = false;
     throw;
   }
+  hasJob = true;
 }
