@@ -144,6 +144,14 @@ int64_t FileLength(int file) {
   return fstat(file, &status) == 0 ? status.st_size : -1;
 }
 
+uint64_t FileState(const char* path) {
+  struct stat status;
+  if (stat(path, &status) != 0) return 0;
+  constexpr uint64_t kMixer = 0x9E3779B97F4A7C15;  // spreads every bit over the upper half
+  const auto changeTime = uint64_t(status.st_ctim.tv_sec) * 1'000'000'000 + uint64_t(status.st_ctim.tv_nsec);
+  return (uint64_t(status.st_size) * kMixer + changeTime) * kMixer;
+}
+
 bool CutFile(int file, int64_t length) { return TEMP_FAILURE_RETRY(ftruncate(file, length)) == 0; }
 
 bool FlushFile(int file) { return TEMP_FAILURE_RETRY(fsync(file)) == 0; }

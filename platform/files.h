@@ -36,6 +36,9 @@ size_t WriteFileAt(int file, const void* bytes, size_t count, int64_t position);
 bool SeekFile(int file, int64_t position);
 int64_t FilePosition(int file);  // -1 on failure
 int64_t FileLength(int file);    // -1 on failure
+
+// Another number once a file has changed, even one whose date was set to an old one. 0 when there is none.
+uint64_t FileState(const char* path);
 bool CutFile(int file, int64_t length);
 bool FlushFile(int file);  // down to the disk
 

@@ -58,6 +58,7 @@ static void PrepareConnection(int socket) {
   SetOption(socket, IPPROTO_TCP, TCP_KEEPIDLE, 30);
   SetOption(socket, IPPROTO_TCP, TCP_KEEPINTVL, 10);
   SetOption(socket, IPPROTO_TCP, TCP_KEEPCNT, 3);
+  SetOption(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, 60000);
 }
 
 static Socket::Result ResultOfError() {

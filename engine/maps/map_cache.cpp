@@ -1,7 +1,6 @@
 #include "engine/maps/map_cache.h"
 
 #include <algorithm>
-#include <filesystem>
 
 #include "common/four_char_code.h"
 #include "engine/maps/map_records.h"
@@ -12,19 +11,14 @@
 #include "engine/runtime/gamma_tables.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/run_state.h"
+#include "platform/files.h"
 
 namespace engine {
 
 uint32_t FileStamp(const FileSpec* file) {
   const char* path = AnioGetPath(file);
-  if (!path) return 0;
-  std::error_code error;
-  const auto time = std::filesystem::last_write_time(path, error);
-  const uint64_t length = std::filesystem::file_size(path, error);
-  if (error) return 0;
-  constexpr uint64_t kMixer = 0x9E3779B97F4A7C15;  // spreads every bit over the upper half
-  const uint64_t mixed = (length * kMixer + uint64_t(time.time_since_epoch().count())) * kMixer;
-  return std::max(uint32_t(mixed >> 32), 1u);
+  const uint64_t state = path ? platform::FileState(path) : 0;
+  return state == 0 ? 0 : std::max(uint32_t(state >> 32), 1u);
 }
 
 // ---- The list of cached maps ----

@@ -14,7 +14,7 @@ void SlaveLinkBlock::AttachAsRenderer() {
   const Locker lock(*this);
   Set(&SlaveLinkRec::rendererVersion, SlaveLinkRec::kVersion);
   SetRendererAttached(true);
-  ClearOutcome();
+  if (!IsSlaveAttached()) ClearOutcome();  // a master may still ask it for that of its last job
   if (IsSlaveAttached() && Get(&SlaveLinkRec::slaveVersion) != SlaveLinkRec::kVersion) throw Rs_ExceptionX();
 }
 

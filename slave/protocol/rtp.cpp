@@ -80,9 +80,15 @@ static Header ReceiveHeader(Net_Socket& socket, std::string_view kind) {
   return header;
 }
 
+// It takes memory as it comes: to announce a long one costs nothing.
 static std::vector<uint8_t> ReceivePayload(Net_Socket& socket, const Header& header) {
-  std::vector<uint8_t> payload(header.length);
-  socket.Receive(payload.data(), payload.size());
+  constexpr size_t kFirstPart = 512 << 10;
+  std::vector<uint8_t> payload;
+  while (payload.size() < header.length) {
+    const size_t received = payload.size();
+    payload.resize(std::min<size_t>(header.length, std::max(kFirstPart, 2 * received)));
+    socket.Receive(&payload[received], payload.size() - received);
+  }
   return payload;
 }
 

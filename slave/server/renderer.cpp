@@ -1,9 +1,11 @@
 #include "slave/server/renderer.h"
 
+#include <optional>
 #include <utility>
 
 #include "common/four_char_code.h"
 #include "pellix/link/job_file.h"
+#include "platform/system.h"
 #include "slave/folders/folder_tools.h"
 #include "slave/protocol/rcp_results.h"
 #include "slave/server/job_file_list.h"
@@ -45,13 +47,33 @@ void Rs_Renderer::AwaitStop() const {
   for (int i = 0; i < kPatience && link.GetAbortRequest() && IsRendering(); ++i) Thds_Sleep(kPeriod);
 }
 
+// A job that Pellix has not begun. False when there is none.
+bool Rs_Renderer::Withdraw() {
+  const SlaveLinkBlock::Locker lock(link);
+  if (!link.GetRenderRequest()) return false;
+  link.SetRenderRequest(false);
+  DeleteJob();
+  return true;
+}
+
+void Rs_Renderer::Stop() {
+  const Thds_Lock lock(mutex);
+  link.SetAbortRequest(true);
+  if (Withdraw()) link.SetUserAborted(true);
+}
+
 Rs_Renderer::State Rs_Renderer::GetState(std::string& step) {
+  constexpr double kPatience = 60;  // seconds, with a Pellix that a person has opened before the slave
   const Thds_Lock lock(mutex);
   if (!hasJob) return State::idle;
   State outcome = GetOutcome();
   if (outcome != State::rendering) return outcome;
   link.GetStatusText(step);
-  if (IPC_IsApplicationRunning(PellixPath())) return State::rendering;
+  if (IPC_IsApplicationRunning(PellixPath())) {
+    if (platform::SteadySeconds() - requestTime < kPatience || !Withdraw()) return State::rendering;
+    link.SetError(-1, 0, 0, TempPString("Pellix takes no jobs."));
+    return State::failed;
+  }
 
   // It may have told just before it went, or have gone before it saw the job.
   outcome = GetOutcome();
@@ -67,34 +89,58 @@ Rs_Renderer::State Rs_Renderer::GetState(std::string& step) {
 
 // ---- Its next job ----
 
-// Whoever looks finds a whole control file, and the folder that it must not leave.
-static void HandOver(const FS_Path& jobFolder) {
-  FS_Path uploaded = jobFolder / "Pellix_temp", copy;
-  uploaded.SetFileType(FourCC("ZqDC"));
-  FS_MakeTempPath(FS_GetSpecialFolder(kFS_ProgramFolder), copy);
-  FS_CopyFile(uploaded, copy);
-  Strm_TempFileStream stream(copy, Strm_Mode::readWrite);
-  JobFileList files(stream);
-  files.Localize(jobFolder);
-  files.Write(stream);
+namespace {
 
-  if (FS_FileExists(GetControlFilePath())) FS_DeleteFile(GetControlFilePath());
-  WriteJobFile(jobFolder);
-  FS_MoveFile(copy, GetControlFilePath());
+// The control file of a job, with the places that files have here. It goes unless it is handed over.
+class LocalControlFile {
+ public:
+  explicit LocalControlFile(const FS_Path& jobFolder) : jobFolder(jobFolder) {
+    FS_Path uploaded = jobFolder / "Pellix_temp";
+    uploaded.SetFileType(FourCC("ZqDC"));
+    if (FS_GetFileSize(uploaded) > UINT32_MAX) throw RCP_ExceptionX();  // its own offsets don't go further
+    FS_MakeTempPath(FS_GetSpecialFolder(kFS_ProgramFolder), copy);
+    FS_CopyFile(uploaded, copy);
+    stream.emplace(copy, Strm_Mode::readWrite);
+    JobFileList files(*stream);
+    files.Localize(jobFolder);
+    files.Write(*stream);
+  }
+
+  // Whoever looks finds a whole one, and the folder that it must not leave.
+  void HandOver() {
+    if (FS_FileExists(GetControlFilePath())) FS_DeleteFile(GetControlFilePath());
+    WriteJobFile(jobFolder);
+    FS_MoveFile(copy, GetControlFilePath());
+    stream.reset();  // unlocks it
+  }
+
+ private:
+  const FS_Path jobFolder;
+  FS_Path copy;
+  std::optional<Strm_TempFileStream> stream;
+};
+
+}  // namespace
+
+void Rs_Renderer::DemandRest() const {
+  if (IsRendering()) throw FS_InvalidPrivilegeX();
 }
 
 void Rs_Renderer::Render(const FS_Path& jobFolder) {
-  const Thds_Lock lock(mutex);
   AwaitStop();
-  if (IsRendering()) throw FS_InvalidPrivilegeX();
+  DemandRest();
   if (!FS_FileExists(PellixPath())) throw RCP_PellixNotFoundX();
+  LocalControlFile controlFile(jobFolder);  // takes its time, while others ask for the state
+
+  const Thds_Lock lock(mutex);
+  DemandRest();
   for (const char* name : {"Temp", "ExtraOut"}) {
     MakeFolderInJob(jobFolder / name);
     EnsureEmptyFolder(jobFolder / name);
   }
   hasJob = hasLaunchedAgain = false;
   try {
-    HandOver(jobFolder);
+    controlFile.HandOver();
     link.RequestRender();
     if (!IPC_IsApplicationRunning(PellixPath())) Launch();
   } catch (...) {
@@ -103,4 +149,5 @@ void Rs_Renderer::Render(const FS_Path& jobFolder) {
     throw;
   }
   hasJob = true;
+  requestTime = platform::SteadySeconds();
 }

@@ -14,7 +14,7 @@ class Rs_Renderer {
   // Hands over the control file that lies in the folder, and starts Pellix when it is not there. Throws what
   // is wrong with that, and FS_InvalidPrivilegeX while another job is rendered.
   void Render(const Zavuv::FS_Path& jobFolder);
-  void Stop() { link.SetAbortRequest(true); }
+  void Stop();
 
   enum class State { idle, rendering, done, failed, aborted };
   State GetState(std::string& step);  // which is rendered
@@ -23,9 +23,12 @@ class Rs_Renderer {
   State GetOutcome() const;
   bool IsRendering() const;
   void AwaitStop() const;
+  void DemandRest() const;
+  bool Withdraw();
 
   Zavuv::Thds_Mutex mutex;
   SlaveLinkBlock& link;
   bool hasJob = false;
   bool hasLaunchedAgain = false;
+  double requestTime = 0;  // of the job, in platform::SteadySeconds()
 };

@@ -12,11 +12,14 @@ using Zavuv::Env_ExceptionX;
 
 // ---- Who holds the slave ----
 
+// Its folder must not take the place of the control file of a job without a name.
+static bool IsJobName(const std::string& name) { return IsPlainFileName(name) && name != "Pellix_temp.pxq"; }
+
 static void RCP_HandleAcquire(const RCP_Question& question, RCP_Reply& reply) {
   const auto& [address, firstText, jobName] = question.caller.sender;
   reply.endsConnection = true;  // unless he gets it
   if (address == 0) throw RCP_ExceptionX();
-  if (!jobName.empty() && !IsPlainFileName(jobName)) throw RCP_BadFileNameX();
+  if (!jobName.empty() && !IsJobName(jobName)) throw RCP_BadFileNameX();
   if (!RCP_TryAcquireMaster(question.caller)) {
     const RCP_Holder holder = RCP_GetMaster();
     throw RCP_SlaveIsBusyX(holder.address, holder.jobName);

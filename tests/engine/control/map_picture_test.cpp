@@ -153,12 +153,16 @@ TEST_F(MapsOn, ALaterRunComeFromTheCacheUntilTheirFileChanges) {
   TheSquare().maps = {OverSquare(PlainPicture("plain.tga", {200, 0, 0}))};
   ExpectColor(Middle(), 200, 0, 0);
 
+  std::string cache = folder.Read("CachePageFile");
+  std::ranges::replace(cache, char(200), char(100));
+  folder.Write("CachePageFile", cache);
+  ExpectColor(Middle(), 100, 0, 0);
+
+  // Neither its size nor its date tells that it is another one.
   const auto path = folder / "plain.tga";
   const auto time = std::filesystem::last_write_time(path);
   PlainPicture("plain.tga", {0, 200, 0});
-  std::filesystem::last_write_time(path, time);  // now nothing shows that it is another one
-  ExpectColor(Middle(), 200, 0, 0);
-  std::filesystem::last_write_time(path, time + std::chrono::seconds(1));
+  std::filesystem::last_write_time(path, time);
   ExpectColor(Middle(), 0, 200, 0);
 }
 

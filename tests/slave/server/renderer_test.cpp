@@ -89,6 +89,17 @@ TEST_F(Renderer, HandsAJobToPellixAndFollowsIt) {
   EXPECT_EQ(master.Status(), "0 runs 0");
 }
 
+// Pellix may have been opened by a person, and never look for it.
+TEST_F(Renderer, TakesBackAJobThatPellixHasNotBegun) {
+  const RunningPellix pellix(folder / "Pellix");
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(master.Commence(), 0);
+    EXPECT_EQ(master.Stop(), 0);
+    EXPECT_EQ(master.Status(), "13 rests 0");
+    EXPECT_FALSE(folder.Has("Pellix.pxq") || folder.Has("Pellix.job") || link.GetRenderRequest());
+  }
+}
+
 TEST_F(Renderer, StartsPellixOnceMoreWhenItHasMissedTheJob) {
   const auto statusAtLast = [this] {
     std::string status;
@@ -107,6 +118,8 @@ TEST_F(Renderer, SaysWhatKeepsAJobFromStarting) {
   fs::permissions(folder / "Pellix", fs::perms::owner_read);
   EXPECT_EQ(master.Commence(), kRCP_CantLaunchPellix);
   EXPECT_FALSE(folder.Has("Pellix.pxq") || folder.Has("Pellix.job") || link.GetRenderRequest());
+  EXPECT_EQ(master.Put("Pellix_temp.pxq", "x", 1000, 12'000'000), 0);  // nearly all of it is a hole
+  EXPECT_EQ(master.Commence(), 1);
   fs::remove(folder / "10_0_0_7/Shot1/Pellix_temp.pxq");
   EXPECT_EQ(master.Commence(), kRCP_NotFound);
   fs::remove(folder / "Pellix");
