@@ -28,15 +28,17 @@ static std::string NameThere(const FS_Path& here) {
   return std::to_string(std::hash<std::string>()(here.FileText())) + '.' + extension.GetText();
 }
 
-static void AddInput(Frame& frame, const FS_Path& here) {
-  if (here == frame.output.here) return;
+// Answers its name there. One that the render makes must not get what an earlier run has sent.
+static std::string AddInput(Frame& frame, const FS_Path& here) {
+  if (here == frame.output.here) return frame.output.there;
   const std::string found = platform::FindFileIgnoringCase(here.FileText().c_str());
-  if (found.empty()) return;  // perhaps the render makes it
+  if (found.empty() || std::filesystem::is_empty(found)) return "made " + NameThere(here);
   SharedFile& input = frame.inputs.emplace_back();
   input.here.SetFromString(found.c_str());
   input.here.SetFileType(0);
   input.there = NameThere(here);
   Zavuv::Strm_FileStream(input.here, Zavuv::Strm_Mode::read, false);  // throws now what would fail later
+  return input.there;
 }
 
 static std::string ReadWhole(const FS_Path& file) {
@@ -83,9 +85,7 @@ std::string ReadControlFile(Frame& frame) {
   frame.output.there = NameThere(frame.output.here);
   for (FileReference& file : *files) {
     if (file.flags & kElsewhere) continue;
-    const FS_Path here = PathHere(file, folder);
-    AddInput(frame, here);
-    file.localPath = {NameThere(here)};
+    file.localPath = {AddInput(frame, PathHere(file, folder))};
   }
   ReplaceReferences(content, *files);
   return content;

@@ -1,5 +1,6 @@
 #include "examples/master/job.h"
 
+#include <algorithm>
 #include <functional>
 #include <stdexcept>
 
@@ -20,9 +21,19 @@ static FS_Path FolderOf(FS_Path file) {
 
 // ---- Its start and end ----
 
+// With what is left of frames that failed. What can't be deleted stays.
+static void Delete(const std::string& job) {
+  try {
+    FS_DeleteSubFolders(Jf_GetOutputFolder(job));
+  } catch (const FS_Exception&) {
+  }
+  Jf_DeleteJob(job);
+}
+
 void Job::Begin(const FS_Path& firstOutput) {
   folder = FolderOf(firstOutput);
-  Jf_DeleteTempJob(baseName);  // somebody may have ended this program here
+  Jf_DeleteTempJob(baseName);  // somebody may have killed this program
+  std::ranges::for_each(Jf_ListJobs(), Delete);
   Jf_CreateTempTicket({.name = baseName, .output = firstOutput, .numberExtraOutputs = isOfStrips});
 }
 
@@ -59,12 +70,10 @@ void Job::AddFrame(uint32_t number, const std::string& controlFile) {
 void Job::Start() { name = Jf_CommitTempJob(baseName); }
 
 Job::~Job() {
-  if (name.empty()) return;
   try {
-    FS_DeleteSubFolders(Jf_GetOutputFolder(name));  // what is left of frames that failed
-  } catch (const FS_Exception&) {                   // it stays then
+    name.empty() ? Jf_DeleteTempJob(baseName) : Delete(name);
+  } catch (const FS_Exception&) {
   }
-  Jf_DeleteJob(name);
 }
 
 // ---- Its outputs ----
@@ -80,12 +89,12 @@ void Job::Deliver(const Frame& frame, const FS_Path& picture) {
   std::vector<FS_Path> files;
   TarvUtils_II::VectorFilesAction collect(&files);
   FS_ForEachFile(FolderOf(picture) / "ExtraOut", collect);
+  Move(picture, frame.output.here);
   if (!files.empty()) FS_CreateDirectoryPath(folder / "ExtraOut");
   for (const FS_Path& file : files) {
     extraOutputs.push_back(folder / "ExtraOut" / file.GetLastName());
     Move(file, extraOutputs.back());
   }
-  Move(picture, frame.output.here);
 }
 
 std::string Job::JoinStrips() {

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <chrono>
 #include <cstdio>
+#include <filesystem>
 #include <future>
 #include <optional>
 #include <set>
@@ -12,7 +13,10 @@
 #include "examples/master/slave.h"
 #include "pellix/link/slave_preferences.h"
 #include "platform/processes.h"
+#include "slave/folders/folder_tools.h"
 #include "slave/master/job_names.h"
+#include "zavuv/file_stream.h"
+#include "zavuv/special_folders.h"
 
 constexpr char kUsage[] = R"(render_on_slaves [--strips] HOST[:PORT],... FILE.pxq...
 
@@ -68,11 +72,17 @@ static std::optional<Arguments> ParseArguments(std::vector<std::string> words) {
 // ---- The job ----
 
 static std::string BaseNameOf(const std::string& controlFile) {
-  Zavuv::FS_Path path;
-  path.SetFromString(controlFile.c_str());
-  FWDynamicString name;
-  path.GetBaseName(name);
-  return name.GetText();
+  const std::string name = std::filesystem::path(controlFile).stem();
+  return IsPlainFileName(name) && name.size() <= 200 ? name : "frames";
+}
+
+// Slaves take all masters of a machine for one, and would mix their files.
+static std::unique_ptr<Zavuv::Strm_FileStream> TakeTurn() try {
+  const Zavuv::FS_Path file = Zavuv::FS_GetSpecialFolder(Zavuv::kFS_Temp) / "Turn";
+  return std::make_unique<Zavuv::Strm_FileStream>(file, Zavuv::Strm_Mode::write, false);
+} catch (const Zavuv::FS_FileNotOpenX&) {
+  std::fputs("Another run is at work on this machine.\n", stderr);
+  return nullptr;
 }
 
 static void AddFrames(const std::vector<std::string>& controlFiles, Job& job) {
@@ -138,8 +148,11 @@ int main() try {
   }
   const Zavuv::InitGuard<RTP_StartUp, RTP_ShutDown> network;
   const Jf_StartupGuard store;
+  std::setvbuf(stdout, nullptr, _IOLBF, 0);  // a line for each frame, in a log too
   platform::CatchInterrupts([] { isInterrupted = true; });
 
+  const std::unique_ptr<Zavuv::Strm_FileStream> turn = TakeTurn();
+  if (!turn) return kFailed;
   Job job(BaseNameOf(arguments->controlFiles[0]), arguments->areStrips);
   AddFrames(arguments->controlFiles, job);
   if (job.GetFrames().empty()) return kFailed;

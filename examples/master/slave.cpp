@@ -14,7 +14,12 @@ using namespace Zavuv;
 // A failure of the slave leaves the frame to others.
 void Slave::Work() {
   try {
-    Acquire(job.GetName(), job.GetBaseName());
+    try {
+      Acquire(job.GetName(), job.GetBaseName());
+    } catch (const RCP_SlaveIsBusyX&) {
+      Release();  // refused, unless the master that holds it has vanished
+      Acquire(job.GetName(), job.GetBaseName());
+    }
     while (const Frame* frame = frames.Take()) {
       try {
         Render(*frame);

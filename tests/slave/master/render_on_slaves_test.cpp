@@ -26,8 +26,8 @@ uint16_t Render(Files& files, Files& extraOutputs) {
   const std::string& job = files.at("Pellix_temp");
   const uint32_t offset = LoadBigEndian<uint32_t>(&job[kReferencesOffsetAt]);
   const auto table = ReadFileReferences(BytesOf(job).subspan(offset)).value();
-  const std::string& map = files.at(table[1].localPath.back());
-  if (map == "broken") return kRCP_PellixError;
+  const std::string& map = files[table[1].localPath.back()];
+  if (map.empty() || map == "broken") return kRCP_PellixError;
   files[table[0].localPath.back()] = '[' + map + ']';
   extraOutputs["layers.tga"] = "layers of " + map;
   return kRCP_Success;
@@ -70,6 +70,16 @@ TEST_F(RenderOnSlaves, EachPictureIsMadeOfItsOwnFiles) {
   EXPECT_EQ(slave.requests[RCP_RequestType::putBlock], 6 + 1 + 3);
   EXPECT_EQ(slave.requests[RCP_RequestType::release], 2);
   EXPECT_TRUE(std::filesystem::is_empty(folder / "program/Tarvona Jobs"));
+}
+
+TEST_F(RenderOnSlaves, AMapThatIsGoneDoesNotComeFromAnEarlierRun) {
+  StandInSlave slave(Render);
+  folder.Write("shot 3: night.pxq", Frame("map.tga", "picture.png"));
+  folder.Write("map.tga", "map");
+  const std::string arguments = slave.Name() + " 'shot 3: night.pxq'";
+  EXPECT_EQ(Run(arguments), 0) << folder.Read("said");
+  std::filesystem::remove(folder / "map.tga");
+  EXPECT_EQ(Run(arguments), 1) << folder.Read("said");
 }
 
 TEST_F(RenderOnSlaves, OthersDoTheWorkOfASlaveThatFails) {
