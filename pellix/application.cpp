@@ -74,7 +74,8 @@ void Pel_App::Start() {
 
 Pel_App::RunMode Pel_App::ChooseRunMode() const {
   const SlaveLinkBlock::Locker lock(link);
-  if (ControlFileExists() && !(link.IsSlaveAttached() && link.GetRenderRequest())) return RunMode::singleFile;
+  const bool isJob = link.IsSlaveAttached() && (link.GetRenderRequest() || HasJobFile());
+  if (ControlFileExists() && !isJob) return RunMode::singleFile;
   return link.IsSlaveAttached() ? RunMode::slave : RunMode::interactive;
 }
 
@@ -91,6 +92,7 @@ void Pel_App::StartTimers() {
       break;
     case RunMode::interactive:
       SetQuitDelay(HasPerson() ? kNeverQuit : 0);
+      if (HasPerson()) linkTimer.StartPeriodic(20 * kLinkPeriod);  // a slave may be started later
       break;
   }
   renderTimer.SetShowErrors(HasPerson() && runMode != RunMode::slave);

@@ -16,7 +16,7 @@ class Pel_App : public FWApp, private FWIdleProcess {
   enum class RunMode : int32_t {
     singleFile,   // renders the control file of the program folder, and no other, and quits
     slave,        // serves the network slave, and quits after five minutes without work
-    interactive,  // stays until somebody quits
+    interactive,  // stays until somebody quits; serves a slave that is started later
   };
 
   Pel_App();

@@ -44,12 +44,13 @@ void Pel_RenderTimer::Render(const Zavuv::FS_Path& path) {
   ForgetLastJob();
   SetInfoText(kFileSlot, path.GetLastName());  // until the engine names its output
   std::string message;
+  const bool isJob = ConcernsSlave(path) && HasJobFile();
   const RenderOutcome outcome = RenderControlFile(path, ConcernsSlave(path) ? &link : nullptr, message);
   hasMissedOne |= outcome != RenderOutcome::done;
   SetInfoText(kStatusSlot, StatusAfter(outcome));
   RefreshStatistics();
 
-  if (showErrors && outcome == RenderOutcome::failed) {
+  if (showErrors && !isJob && outcome == RenderOutcome::failed) {
     isHalted = true;
     FWShowMessage("%s", message.c_str());
   } else if (!message.empty()) {

@@ -44,15 +44,19 @@ static void ForgetEnded() {
   std::erase_if(started.processes, [](pid_t process) { return waitpid(process, nullptr, WNOHANG) != 0; });
 }
 
-bool StartProgram(const std::string& path, const std::string& folder) {
+bool StartProgram(const std::string& path, const std::string& folder, std::string variable) {
   ForgetEnded();
   std::string name = path;
   char* const arguments[] = {name.data(), nullptr};
+  std::vector<char*> variables = {variable.data()};  // the first one of a name counts
+  for (char** each = environ; *each; ++each) variables.push_back(*each);
+  variables.push_back(nullptr);
   posix_spawn_file_actions_t actions;
   posix_spawn_file_actions_init(&actions);
   posix_spawn_file_actions_addchdir_np(&actions, folder.c_str());
   pid_t process;
-  const bool hasBegun = posix_spawn(&process, path.c_str(), &actions, nullptr, arguments, environ) == 0;
+  const bool hasBegun =
+      posix_spawn(&process, path.c_str(), &actions, nullptr, arguments, variables.data()) == 0;
   posix_spawn_file_actions_destroy(&actions);
   if (!hasBegun) return false;
   const std::lock_guard lock(started.mutex);

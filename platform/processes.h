@@ -10,8 +10,9 @@ std::vector<std::string> ProgramArguments();  // of this program, without its na
 // Runs a program, which is looked for where commands are, and waits for its end. Whether all went well.
 bool RunCommand(std::vector<std::string> command);
 
-// Starts a program without arguments that goes on by itself in that folder. Whether it has begun.
-bool StartProgram(const std::string& path, const std::string& folder);
+// Starts a program without arguments that goes on by itself in that folder, with a variable "NAME=VALUE" in
+// its environment. Whether it has begun.
+bool StartProgram(const std::string& path, const std::string& folder, std::string variable);
 
 // By the true path of its file.
 bool IsProgramRunning(const std::string& path);

@@ -6,10 +6,10 @@
 
 namespace Zavuv {
 
-void IPC_LaunchApplication(const FS_Path& program) {
+void IPC_LaunchApplication(const FS_Path& program, const std::string& variable) {
   if (!FS_FileExists(program)) throw IPC_ApplicationNotFoundX();
   const std::string folder = FS_GetSpecialFolder(kFS_ProgramFolder).FolderText();
-  if (!platform::StartProgram(program.FileText(), folder)) throw IPC_Exception();
+  if (!platform::StartProgram(program.FileText(), folder, variable)) throw IPC_Exception();
 }
 
 bool IPC_IsApplicationRunning(const FS_Path& program) {

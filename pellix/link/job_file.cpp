@@ -32,7 +32,7 @@ void WriteJobFile(const FS_Path& jobFolder) {
 }
 
 // Whatever has this name makes the control file a job's.
-static bool HasJobFile() {
+bool HasJobFile() {
   std::error_code error;
   const auto kind = std::filesystem::symlink_status(GetJobFilePath().FileText(), error).type();
   return kind != std::filesystem::file_type::not_found;

@@ -18,5 +18,6 @@ Zavuv::FS_Path GetJobFilePath();
 ZAVUV_EXCEPTION(Rs_JobFileX, Rs_ExceptionX);  // it names no folder
 
 void WriteJobFile(const Zavuv::FS_Path& jobFolder);  // throws an FS_Exception, and leaves the old one
-std::optional<std::string> ReadJobFile();            // nothing when there is none; throws Rs_JobFileX
-void DeleteJob();                                    // both files; leaves a person's own
+bool HasJobFile();
+std::optional<std::string> ReadJobFile();  // nothing when there is none; throws Rs_JobFileX
+void DeleteJob();                          // both files; leaves a person's own

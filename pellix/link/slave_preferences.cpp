@@ -1,5 +1,7 @@
 #include "pellix/link/slave_preferences.h"
 
+#include <cstdlib>
+
 #include "zavuv/safe_file.h"
 #include "zavuv/special_folders.h"
 #include "zavuv/typed_stream.h"
@@ -22,6 +24,7 @@ void ReadSlavePrefs(const FS_Path& path, uint16_t& port) try {
 }
 
 uint16_t GetSlavePort() {
+  if (const char* const given = std::getenv(kSlavePortVariable)) return uint16_t(std::atoi(given));
   FS_Path path;
   GetSlavePrefsPath(path);
   uint16_t port = Rs_GetDefaultPort();

@@ -12,6 +12,9 @@ ZAVUV_EXCEPTION(Rs_SlavePrefsX, Rs_ExceptionX);  // the file cannot be read, or 
 
 constexpr uint16_t Rs_GetDefaultPort() { return 1616; }
 uint16_t GetSlavePort();  // the default one while there is no file
+
+// A Pellix that the slave starts has its port from this variable: the file may hold the next one already.
+constexpr char kSlavePortVariable[] = "TARVONA_SLAVE_PORT";
 void SetSlavePort(uint16_t port);
 
 void GetSlavePrefsPath(Zavuv::FS_Path& path);

@@ -5,6 +5,7 @@
 
 #include "common/four_char_code.h"
 #include "pellix/link/job_file.h"
+#include "pellix/link/slave_preferences.h"
 #include "platform/system.h"
 #include "slave/folders/folder_tools.h"
 #include "slave/protocol/rcp_results.h"
@@ -20,8 +21,14 @@ using namespace Zavuv;
 
 static FS_Path PellixPath() { return FS_GetSpecialFolder(kFS_ProgramFolder) / "Pellix"; }
 
-static void Launch() try { IPC_LaunchApplication(PellixPath()); } catch (const IPC_Exception&) {
-  throw RCP_CantLaunchPellixX();
+Rs_Renderer::Rs_Renderer(SlaveLinkBlock& link) : link(link), port(std::to_string(GetSlavePort())) {}
+
+void Rs_Renderer::Launch() const {
+  try {
+    IPC_LaunchApplication(PellixPath(), kSlavePortVariable + ('=' + port));
+  } catch (const IPC_Exception&) {
+    throw RCP_CantLaunchPellixX();
+  }
 }
 
 Rs_Renderer::State Rs_Renderer::GetOutcome() const {

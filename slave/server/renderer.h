@@ -9,7 +9,7 @@
 // The Pellix of this program's folder, and the job that it was given last. All connections share it.
 class Rs_Renderer {
  public:
-  explicit Rs_Renderer(SlaveLinkBlock& link) : link(link) {}
+  explicit Rs_Renderer(SlaveLinkBlock& link);
 
   // Hands over the control file that lies in the folder, and starts Pellix when it is not there. Throws what
   // is wrong with that, and FS_InvalidPrivilegeX while another job is rendered.
@@ -25,9 +25,11 @@ class Rs_Renderer {
   void AwaitStop() const;
   void DemandRest() const;
   bool Withdraw();
+  void Launch() const;
 
   Zavuv::Thds_Mutex mutex;
   SlaveLinkBlock& link;
+  const std::string port;
   bool hasJob = false;
   bool hasLaunchedAgain = false;
   double requestTime = 0;  // of the job, in platform::SteadySeconds()

@@ -153,7 +153,31 @@ TEST_F(SlaveMode, KeepsAJobInItsFolderAndLeavesNoneOfItsFiles) {
   EXPECT_TRUE(folder.Has("Pellix.pxq"));
 }
 
+TEST_F(SlaveMode, LeavesAJobToThePellixThatRendersIt) {
+  WriteJobFile(PathOf(folder / "job"));
+  AddJob("Pellix.pxq");
+  Drop({AddJob("own.pxq")}).PassTime(200);
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(rendered, std::vector<std::string>{"own"});
+  EXPECT_TRUE(folder.Has("Pellix.pxq") && folder.Has("Pellix.job"));
+}
+
+// Its errors are the slave's, and hold up nobody.
+TEST_F(SlaveMode, BeginsInAPellixThatWasThereBefore) {
+  slave.SetSlaveAttached(false);
+  person.PassTime(1000).Then([this] {
+    slave.AttachAsSlave();
+    WriteJobFile(PathOf(folder / "job"));
+    Commence(Fail);
+  });
+  Expect("41 100%s wrong %n");
+  Drop({AddJob("own.pxq", Fail)}).PassTime(100).Then([] { EXPECT_NE(ShownMessage(), ""); });
+  person.Stroke(desktop::keys::kReturn);
+  EXPECT_TRUE(Run());
+}
+
 TEST_F(SlaveMode, WhatACrashHasLeftStaysInItsFolder) {
+  slave.SetSlaveAttached(false);
   WriteJobFile(PathOf(folder / "job"));
   AddJob("Pellix.pxq", [this](InterfaceRec& record) { EXPECT_EQ(record.jobFolder, folder / "job/"); });
   person.PassTime(200);

@@ -87,6 +87,7 @@ TEST_F(SlaveProgram, RendersForAMasterWhateverBecameOfOtherJobs) {
 
   Process slave = Start();
   ASSERT_TRUE(Eventually([&] { return SlaveLinkBlock().IsSlaveAttached(); }));
+  SetSlavePort(port + 1);  // for the next start
   expectPicture("first");
   EXPECT_EQ(Render("broken", "cube.pxq out.png"), kFailed);
   expectPicture("second");

@@ -185,7 +185,8 @@ bool FWUnitKind<Unit>::MayBecomeValid(std::string_view text) {
   }
 }
 
-// A sign counts until the next one: -5' 6" are five and a half feet. The hyphen of 5'-6" is none.
+// In feet and inches a sign counts until the next one: -5' 6" are five and a half feet. The hyphen of 5'-6"
+// is none.
 template <class Unit>
 bool FWUnitKind<Unit>::Parse(std::string_view text, double* value, Unit** unit) {
   RELexer& lexer = GetLexers().entered;
@@ -203,11 +204,13 @@ bool FWUnitKind<Unit>::Parse(std::string_view text, double* value, Unit** unit) 
     if (!token) return false;
     const auto& part = static_cast<const FWUnitTokenAction&>(*token);
     if (!std::isfinite(part.GetValue())) return false;
-    const bool isJoined = justBefore && justBefore->IsImperial();
-    if (part.GetSign() == '+') sign = 1;
-    if (part.GetSign() == '-' && !isJoined) sign = -1;
-
     Unit* const partUnit = found == Lexers::kBareNumber ? &Unit::GetDefault() : Find(found);
+    const bool isJoined = justBefore && justBefore->IsImperial();
+    if (part.GetSign() == '-') {
+      if (!isJoined) sign = -1;
+    } else if (part.GetSign() == '+' || !partUnit->IsImperial()) {
+      sign = 1;
+    }
     if (!first) first = partUnit;
     sum += sign * std::abs(part.GetValue()) * partUnit->factor / first->factor;
     justBefore = partUnit;

@@ -76,7 +76,7 @@ TEST(Units, ReadWhatPeopleWrite) {
       {"4 deca", 4, FWDecameter},
       {"4 d", 4, FWDecimeter},
       {"2 m - 50 cm", 2.5, FWMeter},  // a hyphen of its own
-      {"2 m -50 cm", 1.5, FWMeter},
+      {"2 m -50 cm 10 cm", 1.6, FWMeter},
       {"2m-50cm", 1.5, FWMeter},
       {"5'-6\"", 5.5, FWFoot},
   });
