@@ -70,28 +70,31 @@ void Rs_Renderer::Stop() {
 }
 
 Rs_Renderer::State Rs_Renderer::GetState(std::string& step) {
-  constexpr double kPatience = 60;  // seconds, with a Pellix that a person has opened before the slave
   const Thds_Lock lock(mutex);
   if (!hasJob) return State::idle;
-  State outcome = GetOutcome();
+  const bool isAlive = IPC_IsApplicationRunning(PellixPath());  // before the outcome: it may tell and go
+  const State outcome = GetOutcome();
   if (outcome != State::rendering) return outcome;
   link.GetStatusText(step);
-  if (IPC_IsApplicationRunning(PellixPath())) {
-    if (platform::SteadySeconds() - requestTime < kPatience || !Withdraw()) return State::rendering;
-    link.SetError(-1, 0, 0, TempPString("Pellix takes no jobs."));
-    return State::failed;
-  }
+  if (link.GetRenderRequest()) return AwaitBegin(isAlive);
+  return isAlive ? State::rendering : State::failed;
+}
 
-  // It may have told just before it went, or have gone before it saw the job.
-  outcome = GetOutcome();
-  if (outcome != State::rendering) return outcome;
-  if (!link.GetRenderRequest() || std::exchange(hasLaunchedAgain, true)) return State::failed;
-  try {
-    Launch();
-    return State::rendering;
-  } catch (const RCP_CantLaunchPellixX&) {
-    return State::failed;
+// Pellix may have gone before it saw the job, or render a person's own files. One more is started then.
+Rs_Renderer::State Rs_Renderer::AwaitBegin(bool isAlive) {
+  constexpr double kPatience = 10, kLongestPatience = 60;  // seconds
+  const double time = platform::SteadySeconds() - requestTime;
+  if (isAlive && time < (hasLaunchedAgain ? kLongestPatience : kPatience)) return State::rendering;
+  if (!std::exchange(hasLaunchedAgain, true)) {
+    try {
+      Launch();
+      return State::rendering;
+    } catch (const RCP_CantLaunchPellixX&) {
+    }
   }
+  if (!Withdraw()) return State::rendering;
+  link.SetError(-1, 0, 0, TempPString("Pellix has not begun the job."));
+  return State::failed;
 }
 
 // ---- Its next job ----

@@ -24,6 +24,7 @@ class Rs_Renderer {
   bool IsRendering() const;
   void AwaitStop() const;
   void DemandRest() const;
+  State AwaitBegin(bool isAlive);
   bool Withdraw();
   void Launch() const;
 
