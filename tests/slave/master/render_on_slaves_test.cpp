@@ -1,12 +1,15 @@
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 
+#include <atomic>
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 
 #include "common/file_references.h"
 #include "examples/scene_writer/control_file.h"
 #include "tests/slave/master/stand_in_slave.h"
+#include "tests/support/process.h"
 #include "tests/support/temporary_folder.h"
 
 namespace {
@@ -40,9 +43,9 @@ class RenderOnSlaves : public testing::Test {
     std::filesystem::copy(RENDER_ON_SLAVES, folder / "program/");
   }
 
-  int Run(const std::string& arguments, const std::string& starter = "") const {
+  int Run(const std::string& arguments) const {
     const std::string command =
-        "cd " + folder.Path() + " && " + starter + " program/render_on_slaves " + arguments + " >said 2>&1";
+        "cd " + folder.Path() + " && program/render_on_slaves " + arguments + " >said 2>&1";
     return WEXITSTATUS(std::system(command.c_str()));
   }
 
@@ -160,12 +163,18 @@ TEST_F(RenderOnSlaves, WaitsForARenderOfAnotherMaster) {
 }
 
 TEST_F(RenderOnSlaves, ReleasesItsSlavesWhenItIsInterrupted) {
-  StandInSlave busy(Render, [](RCP_RequestType type, std::string& result) {
-    if (type == RCP_RequestType::status) result.replace(12, 3, std::string("\1\0\0", 3));
+  std::atomic<bool> isAsked = false;
+  StandInSlave busy(Render, [&](RCP_RequestType type, std::string& result) {
+    if (type != RCP_RequestType::status) return;
+    result.replace(12, 3, std::string("\1\0\0", 3));
+    isAsked = true;
   });
   folder.Write("frame.pxq", Frame("map.tga", "picture.png"));
   folder.Write("map.tga", "map");
-  EXPECT_EQ(Run(busy.Name() + " frame.pxq", "timeout --preserve-status -s INT 0.5"), 1);
+  test_support::Process run("cd " + folder.Path() + " && exec program/render_on_slaves " + busy.Name() +
+                            " frame.pxq 2>said");
+  EXPECT_TRUE(test_support::Eventually([&] { return bool(isAsked); }));
+  EXPECT_EQ(run.Stop(SIGINT), 1);
   EXPECT_EQ(busy.requests[RCP_RequestType::release], 1);
   EXPECT_TRUE(std::filesystem::is_empty(folder / "program/Tarvona Jobs"));
 }
