@@ -6,19 +6,7 @@
 
 using namespace Zavuv;
 
-static FS_Path PathIn(FS_SpecialFolder folder, std::string_view name) {
-  FS_Path path;
-  FS_GetSpecialFolder(folder, path);
-  path.AppendName(name);
-  return path;
-}
-
-std::string GetProgramPath() {
-  FS_Path path;
-  FS_GetSpecialFolder(kFS_ProgramFile, path);
-  return path.FileText();
-}
-
-FS_Path GetSocketsFolder() { return PathIn(kFS_ProgramFolder, "Zq Sockets"); }
+std::string GetProgramPath() { return FS_GetSpecialFolder(kFS_ProgramFile).FileText(); }
+FS_Path GetSocketsFolder() { return FS_GetSpecialFolder(kFS_ProgramFolder) / "Zq Sockets"; }
 bool ControlFileExists() { return FS_FileExists(GetControlFilePath()); }
-FS_Path GetPrefsFilePath() { return PathIn(kFS_Preferences, "Pellix Preferences"); }
+FS_Path GetPrefsFilePath() { return FS_GetSpecialFolder(kFS_Preferences) / "Pellix Preferences"; }

@@ -8,21 +8,13 @@
 
 using namespace Zavuv;
 
-static FS_Path InProgramFolder(std::string_view name) {
-  FS_Path path;
-  FS_GetSpecialFolder(kFS_ProgramFolder, path);
-  path.AppendName(name);
-  return path;
-}
-
-FS_Path GetControlFilePath() { return InProgramFolder(GetControlFileName()); }
-FS_Path GetJobFilePath() { return InProgramFolder("Pellix.job"); }
+FS_Path GetControlFilePath() { return FS_GetSpecialFolder(kFS_ProgramFolder) / GetControlFileName(); }
+FS_Path GetJobFilePath() { return FS_GetSpecialFolder(kFS_ProgramFolder) / "Pellix.job"; }
 
 void WriteJobFile(const FS_Path& jobFolder) {
   const std::string text = jobFolder.FolderText();
-  FS_Path temporary = GetJobFilePath();
-  temporary.RemoveLastName();
-  FS_MakeTempPath(temporary, temporary);
+  FS_Path temporary;
+  FS_MakeTempPath(FS_GetSpecialFolder(kFS_ProgramFolder), temporary);
   Strm_TempFileStream file(temporary, Strm_Mode::write);
   file.Write(text.data(), text.size());
   file.Close();

@@ -32,45 +32,40 @@ void Jf_ShutDown() {
 
 // ---- Folders ----
 
-static FS_Path In(FS_Path folder, std::string_view name, uint32_t type = 0) {
-  folder.AppendName(name);
-  folder.SetFileType(type);
-  return folder;
+static FS_Path OfType(FS_Path file, uint32_t type) {
+  file.SetFileType(type);
+  return file;
 }
 
-FS_Path Jf_GetJobsFolder() {
-  FS_Path program;
-  FS_GetSpecialFolder(kFS_ProgramFolder, program);
-  return In(program, "Tarvona Jobs");
-}
+FS_Path Jf_GetJobsFolder() { return FS_GetSpecialFolder(kFS_ProgramFolder) / "Tarvona Jobs"; }
 
 static FS_Path FolderOfJob(std::string_view prefix, std::string_view name) {
   if (!IsPlainFileName(name)) throw FS_BadPathNameX();
-  return In(Jf_GetJobsFolder(), std::string(prefix).append(name));
+  return Jf_GetJobsFolder() / std::string(prefix).append(name);
 }
 
 FS_Path Jf_GetJobFolder(std::string_view job) { return FolderOfJob("", job); }
-FS_Path Jf_GetTicketPath(std::string_view job) { return In(Jf_GetJobFolder(job), "Tarvona_temp", kTicket); }
-FS_Path Jf_GetControlFolder(std::string_view job) { return In(Jf_GetJobFolder(job), "Control Files"); }
+FS_Path Jf_GetTicketPath(std::string_view job) {
+  return OfType(Jf_GetJobFolder(job) / "Tarvona_temp", kTicket);
+}
+FS_Path Jf_GetControlFolder(std::string_view job) { return Jf_GetJobFolder(job) / "Control Files"; }
 FS_Path Jf_GetControlPath(std::string_view job, uint32_t frame) {
-  return In(Jf_GetControlFolder(job), Jf_MakeControlName(frame), kControlFile);
+  return OfType(Jf_GetControlFolder(job) / Jf_MakeControlName(frame), kControlFile);
 }
-FS_Path Jf_GetOutputFolder(std::string_view job) { return In(Jf_GetJobFolder(job), "Output"); }
+FS_Path Jf_GetOutputFolder(std::string_view job) { return Jf_GetJobFolder(job) / "Output"; }
 FS_Path Jf_GetFramePath(std::string_view job, uint32_t frame) {
-  return In(Jf_GetOutputFolder(job), Jf_MakeFrameName(frame), kPicture);
+  return OfType(Jf_GetOutputFolder(job) / Jf_MakeFrameName(frame), kPicture);
 }
-FS_Path Jf_GetExtraOutFolder(std::string_view job) { return In(Jf_GetOutputFolder(job), "ExtraOut"); }
-FS_Path Jf_GetExtraLocFolder(std::string_view job) { return In(Jf_GetOutputFolder(job), "ExtraLoc"); }
+FS_Path Jf_GetExtraOutFolder(std::string_view job) { return Jf_GetOutputFolder(job) / "ExtraOut"; }
+FS_Path Jf_GetExtraLocFolder(std::string_view job) { return Jf_GetOutputFolder(job) / "ExtraLoc"; }
 
 FS_Path Jf_GetTempJobFolder(std::string_view name) { return FolderOfJob("Temp_", name); }
 FS_Path Jf_GetTempTicketPath(std::string_view name) {
-  return In(Jf_GetTempJobFolder(name), "Tarvona_temp", kTicket);
+  return OfType(Jf_GetTempJobFolder(name) / "Tarvona_temp", kTicket);
 }
-FS_Path Jf_GetTempControlFolder(std::string_view name) {
-  return In(Jf_GetTempJobFolder(name), "Control Files");
-}
+FS_Path Jf_GetTempControlFolder(std::string_view name) { return Jf_GetTempJobFolder(name) / "Control Files"; }
 FS_Path Jf_GetTempControlPath(uint32_t frame, std::string_view name) {
-  return In(Jf_GetTempControlFolder(name), Jf_MakeControlName(frame), kControlFile);
+  return OfType(Jf_GetTempControlFolder(name) / Jf_MakeControlName(frame), kControlFile);
 }
 
 // ---- Names ----

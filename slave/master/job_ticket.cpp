@@ -113,10 +113,7 @@ JobTicket Jf_ReadTicket(Strm_Stream& in) {
 JobTicket Jf_GetJobOutput(std::string_view job) {
   Strm_FileStream file(Jf_GetTicketPath(job), Strm_Mode::read, false);
   JobTicket ticket = Jf_ReadTicket(file);
-  if (!ticket.output) {
-    ticket.output = Jf_GetOutputFolder(job);
-    ticket.output->AppendName(Jf_GetJobBaseName(job));
-  }
+  if (!ticket.output) ticket.output = Jf_GetOutputFolder(job) / Jf_GetJobBaseName(job);
   return ticket;
 }
 

@@ -4,16 +4,9 @@
 
 StandInSlave::StandInSlave(Renderer renderer, Meddler meddler)
     : renderer(std::move(renderer)), meddler(std::move(meddler)) {
-  for (uint16_t port = 23000; listener.GetState() != Net_Socket::kListening; ++port) {
-    address = {0x7F000001, port};
-    try {
-      listener.Listen(address);
-    } catch (const Net_BindAddressUnavailableX&) {
-    }
-  }
   thread = std::thread([this] {
     Net_Address peer;
-    while (auto socket = listener.Accept(peer)) {
+    while (auto socket = listener.socket.Accept(peer)) {
       RTP_Server connection(std::move(socket));
       try {
         Serve(connection);
@@ -24,7 +17,7 @@ StandInSlave::StandInSlave(Renderer renderer, Meddler meddler)
 }
 
 StandInSlave::~StandInSlave() {
-  listener.Abort();
+  listener.socket.Abort();
   thread.join();
 }
 

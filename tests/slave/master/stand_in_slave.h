@@ -7,6 +7,7 @@
 
 #include "slave/protocol/rcp_messages.h"
 #include "slave/protocol/rtp.h"
+#include "tests/slave/protocol/local_listener.h"
 
 // A slave that renders with a function, and fails as a test wants it to. It serves one connection after the
 // other, in a thread of its own.
@@ -22,8 +23,8 @@ class StandInSlave {
   explicit StandInSlave(Renderer renderer = {}, Meddler meddler = {});
   ~StandInSlave();
 
-  Net_Address Address() const { return address; }
-  std::string Name() const { return "127.0.0.1:" + std::to_string(address.GetPort()); }
+  Net_Address Address() const { return listener.Address(); }
+  std::string Name() const { return "127.0.0.1:" + std::to_string(Address().GetPort()); }
 
   // To look at when nobody is connected.
   Files files, extraOutputs;
@@ -38,7 +39,6 @@ class StandInSlave {
   const Meddler meddler;
   std::map<std::string, Zavuv::FS_DateTime> dates;
   uint16_t outcome = 0;
-  Net_Socket listener;
-  Net_Address address;
+  LocalListener listener;
   std::thread thread;
 };
