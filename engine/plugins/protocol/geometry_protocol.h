@@ -73,9 +73,18 @@ struct InfoRecord {  // INFO
   uint32_t flags = 0;
 };
 
+struct FindServicesRecord {  // PINF
+  PluginRecordHeader header;
+  uint32_t reserved[6] = {};
+  uint32_t areComplete = 0;  // 0: plug-ins enter themselves; else they look for others
+  uint32_t reserved2[7] = {};
+  struct ServiceRecord* services = nullptr;  // see service_protocol.h
+  uint32_t reserved3 = 0;
+};
+
 // ---- Blocks of the host's services; each starts with the host reference of the call ----
 
-struct HostBlock {  // ORES, CRES, RSET
+struct HostBlock {  // ORES, CRES, RSET, RCHN, PIRQ
   void* hostReference = nullptr;
 };
 struct CheckBlock : HostBlock {  // CHEK
@@ -166,9 +175,44 @@ struct AddFacetBlock : HostBlock {  // ADDF
   uint16_t vertexCount = 0;
   uint32_t vertices[4] = {};  // of points and lines the last two are sizes, as the bits of floats
 };
+struct GetWeightsBlock : HostBlock {  // GETW
+  void* group = nullptr;
+  uint32_t map = 0;  // from 1
+  Text name;
+  const uint8_t* weights = nullptr;  // of the host, one for each vertex
+};
 struct GroupRecordBlock : HostBlock {  // GINF, GATR, GBLR, TMAP, TATR, BMAP, BATR, RMAP
   void* group = nullptr;
   void* record = nullptr;
+};
+
+// ---- Of hosts where people edit and animate what the plug-in builds; the engine has none of them ----
+
+struct HostVersionBlock : HostBlock {  // VERS
+  int32_t major = 0, minor = 0;
+  uint32_t reserved[11] = {};
+};
+
+enum class ChannelType : uint32_t {
+  label = Code("LABL"),  // begins a group
+  groupEnd = Code("LEND"),
+  real = Code("REAL"),     // a double
+  integer = Code("UINT"),  // a uint32_t
+};
+struct AddChannelBlock : HostBlock {  // ACHN
+  uint32_t counter = 0;               // of the channels that this block has declared
+  ChannelType type = {};
+  Text name;
+  const void* value = nullptr;  // of the channel, during the call
+  uint32_t reserved[3] = {};
+  uint32_t channel = 0;  // its number, from the host
+};
+struct ChannelBlock : HostBlock {  // GCHN, SCHN
+  uint32_t channel = 0;
+  uint32_t counter = 0;  // of the channels that this block has asked for
+  ChannelType type = ChannelType::integer;
+  uint32_t frameNumber = 0;
+  const void* value = nullptr;  // of the host for GCHN, of the plug-in for SCHN
 };
 
 }  // namespace plugin_protocol

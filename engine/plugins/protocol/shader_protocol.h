@@ -5,6 +5,8 @@
 #include "engine/plugins/protocol/plugin_codes.h"
 
 // Shader plug-ins (.shd) export functions that the engine binds by name and calls for each shaded sample.
+struct ZqDialog;  // see host_interface.h
+
 namespace plugin_protocol {
 
 struct Double3 {
@@ -163,6 +165,11 @@ struct ShaderFinishRecord {
 struct ShaderHostRecord {
   uint32_t creator;
   uint32_t version;
+};
+
+struct ShaderInterfaceRecord {
+  ZqDialog* dialog;
+  uint32_t words[2];
 };
 
 // Where a parameter stands for data of any length, it holds how far behind the parameters' start these begin;

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "plugins/sdk/plugin_array.h"
+#include "plugins/sdk/vectors.h"
+
+namespace plugins {
+
+// Finds points in one place. Each joins the first one that was kept within the tolerance on every axis, or is
+// kept itself.
+class Welder {
+ public:
+  static constexpr double kTolerance = 0.00001;
+
+  // Answers the number of the kept point: they count from 0, in the order in which they came. Only points of
+  // one set join each other.
+  uint32_t Join(const Vector3& point, uint32_t set = 0);
+  const Vector3& operator[](uint32_t number) const { return kept[number].point; }
+  uint32_t Count() const { return uint32_t(kept.size()); }
+  void Reserve(uint32_t count);
+
+ private:
+  static constexpr uint32_t kNone = UINT32_MAX;
+  struct Kept {
+    Vector3 point;
+    uint32_t set;
+    uint32_t next;  // with the same hash
+  };
+  void Grow(size_t size);
+
+  PluginArray<Kept> kept;
+  PluginArray<uint32_t> first;  // for each hash, of which there are a power of two
+};
+
+}  // namespace plugins

@@ -1,0 +1,125 @@
+#include "plugins/tessmo/mesh.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numeric>
+#include <tuple>
+
+#include "plugins/sdk/progress.h"
+
+namespace plugins {
+
+bool AreInOnePlace(const Vector3& a, const Vector3& b) {
+  const auto areClose = [](double x, double y) { return std::abs(x - y) < Welder::kTolerance; };
+  return areClose(a.x, b.x) && areClose(a.y, b.y) && areClose(a.z, b.z);
+}
+
+// ---- Facets that are none ----
+
+static void DropShortEdges(const TessmoMesh& mesh, TessmoFacet& facet) {
+  for (int corner = 0; corner < facet.count;) {
+    const uint32_t next = facet.corners[(corner + 1) % facet.count];
+    if (AreInOnePlace(mesh.points[facet.corners[corner]], mesh.points[next])) {
+      std::copy(facet.corners + corner + 1, facet.corners + facet.count, facet.corners + corner);
+      --facet.count;
+    } else {
+      ++corner;
+    }
+  }
+}
+
+uint32_t TessmoRemoveDegenerateFacets(TessmoMesh& mesh) {
+  for (TessmoFacet& facet : mesh.facets) DropShortEdges(mesh, facet);
+  return uint32_t(std::erase_if(mesh.facets, [](const TessmoFacet& facet) { return facet.count < 3; }));
+}
+
+uint32_t TessmoRemoveDuplicateFacets(TessmoMesh& mesh) {
+  struct Key {
+    std::array<uint32_t, 4> corners;  // in order
+    uint32_t facet;
+  };
+  PluginArray<Key> keys(mesh.facets.size());
+  for (uint32_t i = 0; i < keys.size(); ++i) {
+    const TessmoFacet& facet = mesh.facets[i];
+    keys[i] = {{facet.corners[0], facet.corners[1], facet.corners[2],
+                facet.count == 4 ? facet.corners[3] : UINT32_MAX},
+               i};
+    std::ranges::sort(keys[i].corners);
+  }
+  std::ranges::sort(keys, {}, [](const Key& key) { return std::tie(key.corners, key.facet); });
+  for (size_t i = 1; i < keys.size(); ++i) {
+    if (keys[i].corners == keys[i - 1].corners) mesh.facets[keys[i].facet].count = 0;
+  }
+  return uint32_t(std::erase_if(mesh.facets, [](const TessmoFacet& facet) { return facet.count == 0; }));
+}
+
+// ---- Vertices that are one ----
+
+constexpr uint32_t kStep = 1500;  // of progress
+
+// Points are in sets, which are numbered in the order of their first points.
+using Sets = PluginArray<uint32_t>;
+
+// Leaves in one set what also has the same value.
+static bool Divide(Sets& sets, const PluginArray<Vector3>& values) {
+  Welder welder;
+  welder.Reserve(uint32_t(values.size()));
+  for (uint32_t i = 0; i < values.size(); ++i) {
+    if (i % kStep == kStep - 1 && !PluginProgressStep(kStep)) return false;
+    sets[i] = welder.Join(values[i], sets[i]);
+  }
+  return true;
+}
+
+static PluginArray<uint32_t> FirstPoints(const Sets& sets) {
+  PluginArray<uint32_t> points;
+  for (uint32_t i = 0; i < sets.size(); ++i) {
+    if (sets[i] == points.size()) points.push_back(i);
+  }
+  return points;
+}
+
+// By place, then by values: so their order does not depend on that of the facets.
+static void SortVertices(const TessmoMesh& mesh, PluginArray<LinkedVertices::Vertex>& vertices) {
+  using Vertex = LinkedVertices::Vertex;
+  std::ranges::sort(vertices, [&](const Vertex& a, const Vertex& b) {
+    if (a.place != b.place) return a.place < b.place;
+    for (const auto& values : mesh.values) {
+      if (values.empty()) continue;
+      const Vector3 &first = values[a.values], &second = values[b.values];
+      const auto order = std::tie(first.x, first.y, first.z) <=> std::tie(second.x, second.y, second.z);
+      if (order != 0) return order < 0;
+    }
+    return a.values < b.values;
+  });
+}
+
+bool TessmoLinkVertices(const TessmoMesh& mesh, LinkedVertices& linked) {
+  PluginProgressStart("Linking vertices", uint32_t(mesh.points.size()));
+  Sets places(mesh.points.size());
+  if (!Divide(places, mesh.points)) return false;
+  Sets sets = places;
+  for (const auto& values : mesh.values) {
+    if (!values.empty() && !Divide(sets, values)) return false;
+  }
+
+  const PluginArray<uint32_t> firstInPlace = FirstPoints(places), firstInSet = FirstPoints(sets);
+  PluginArray<uint8_t> isUsed(firstInSet.size());
+  for (const TessmoFacet& facet : mesh.facets) {
+    for (int i = 0; i < facet.count; ++i) isUsed[sets[facet.corners[i]]] = 1;
+  }
+  for (uint32_t set = 0; set < firstInSet.size(); ++set) {
+    const uint32_t point = firstInSet[set];
+    if (isUsed[set]) linked.vertices.push_back({firstInPlace[places[point]], point});
+  }
+  SortVertices(mesh, linked.vertices);
+
+  PluginArray<uint32_t> numbers(firstInSet.size());
+  for (uint32_t i = 0; i < linked.vertices.size(); ++i) numbers[sets[linked.vertices[i].values]] = i;
+  for (uint32_t& set : sets) set = numbers[set];
+  linked.numberOf = std::move(sets);
+  return true;
+}
+
+}  // namespace plugins
