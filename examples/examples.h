@@ -19,3 +19,4 @@ Example Terrace();
 Example Patio();
 Example Glassware();
 Example SwingRide();
+Example Workshop(const std::string& programFolder);  // whose plug-ins the scene uses

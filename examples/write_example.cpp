@@ -27,7 +27,7 @@ int main(int argumentCount, char** arguments) {
     return 1;
   }
   for (const auto& [controlFile, job, files] :
-       {Animation(), Poster(), Terrace(), Patio(), Glassware(), SwingRide()}) {
+       {Animation(), Poster(), Terrace(), Patio(), Glassware(), SwingRide(), Workshop(PROGRAM_FOLDER)}) {
     if (!Write(folder / controlFile, job.Compose(folder))) return 1;
     for (const auto& [name, content] : files) {
       if (!Write(folder / name, content)) return 1;

@@ -3,7 +3,7 @@
   name = Flower;
   comments = A blossom whose petals grow together in the middle;
   a1_min = 0; a1_max = 360; a1_steps = 180;
-  a2_min = 0; a2_max = 360; a2_steps = 24;
+  a2_min = 0; a2_max = 1;   a2_steps = 24;
 
 [param] name = petals; title = Petals;     min = 1; max = 12; default = 5;   slider = 1;
 [param] name = notch;  title = Notches;    min = 0; max = 1;  default = 0.4; slider = 1;
@@ -15,9 +15,9 @@
 [preset] name = Bell;    petals = 6; notch = 0.1; lift = 1.6; curl = 0.9; pictID = 20022;
 
 [formula]
-  turn = 2 * pi * U;
+  turn = A1 * pi / 180;
   width = 1 - notch * (1 - cos(petals * turn)) / 2;
-  r = V * width;
+  r = A2 * width;
   X = r * cos(turn);
   Y = r * sin(turn);
-  Z = lift * V ^ 2 - curl * V ^ 6 * width;
+  Z = lift * A2 ^ 2 - curl * A2 ^ 6 * width;

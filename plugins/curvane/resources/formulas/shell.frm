@@ -15,9 +15,9 @@
 [preset] name = Tower;    turns = 7; growth = 1.4; tube = 0.8;  height = 4;   pictID = 20012;
 
 [formula]
-  turn = 2 * pi * turns * U;          // along the spiral,
-  round = 2 * pi * V;                 // and around the tube
-  size = growth ^ (turns * (U - 1));  // 1 at the mouth
+  turn = turns * A1 * pi / 180;              // along the spiral,
+  round = A2 * pi / 180;                     // and around the tube
+  size = growth ^ (turns * (A1 / 360 - 1));  // 1 at the mouth
   X = size * (1 + tube * cos(round)) * cos(turn);
   Y = size * (1 + tube * cos(round)) * sin(turn);
   Z = size * tube * sin(round) + height * (1 - size);

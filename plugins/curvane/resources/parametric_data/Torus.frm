@@ -17,10 +17,11 @@
 [preset] name = Ring;  tube = 0.4; sharp = 0;   twist = 0; pictID = 1;
 [preset] name = Twist; tube = 0.4; sharp = 0.3; twist = 1; pictID = 2; comments = Its edges run around the ring;
 
-// The point of the surface for each pair of angles: A1 and A2 in degrees, or U and V from 0 to 1.
+// The point of the surface for each pair of angles A1 and A2, which are degrees. U and V go from 0 to 1 with them,
+// but only what uses the angles bends the light on the surface.
 [formula]
-  turn = 2 * pi * U;
-  round = 2 * pi * V;
+  turn = A1 * pi / 180;
+  round = A2 * pi / 180;
   r = tube * (1 - sharp * (1 - cos(edges * round)) / 2);
   angle = round + twist * turn;
   X = (1 + r * cos(angle)) * cos(turn);
