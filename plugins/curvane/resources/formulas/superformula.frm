@@ -15,7 +15,7 @@
 [preset] name = Sphere;     m = 0; n1 = 2;   n2 = 2;   n3 = 2;   a = 1; b = 1; pictID = 20000;
 [preset] name = Cushion;    m = 4; n1 = 10;  n2 = 10;  n3 = 10;  a = 1; b = 1; pictID = 20001;
 [preset] name = Octahedron; m = 4; n1 = 1;   n2 = 1;   n3 = 1;   a = 1; b = 1; pictID = 20002;
-[preset] name = Starfish;   m = 5; n1 = 0.6; n2 = 1.7; n3 = 1.7; a = 1; b = 1; pictID = 20003;
+[preset] name = Lantern;    m = 5; n1 = 0.6; n2 = 1.7; n3 = 1.7; a = 1; b = 1; pictID = 20003;
                             a1_steps = 160; a2_steps = 80;
 
 [formula] built_in = SuperFormula;
