@@ -12,8 +12,8 @@
 
 namespace test_support {
 
-// A person in front of the dialogs that a plug-in shows. Each step finds the controls of the dialog that is in front
-// by then, by their numbers.
+// A person in front of the dialogs that a plug-in shows. Each step finds the controls of the dialog that is
+// in front by then, by their numbers.
 class PluginDialogs : public testing::Test {
  protected:
   PluginDialogs() {
@@ -43,11 +43,33 @@ class PluginDialogs : public testing::Test {
   std::function<void()> Click(int32_t id, int32_t dx = 0) {
     return [=, this] { person.Click(On(id, dx)); };
   }
-  std::function<void()> Replace(int32_t id, const std::string& text) {
+  std::function<void()> Type(int32_t id, const std::string& text) {  // in place of what the field has
     return [=, this] {
-      person.Press(On(id), desktop::MouseButton::left, true).Release();  // selects a word, or a number
+      Zq_SetKeyControl(Find(id));
+      Zq_SetEditTextSelection(Find(id), 0, 1000);
       person.Type(text);
     };
+  }
+  std::function<void()> ChooseRow(int32_t list, int32_t row) {
+    return [=] {
+      Zq_SelectListItem(Find(list), Zq_GetListSelectedItem(Find(list)), 0);
+      Zq_SelectListItem(Find(list), row, 1);
+      Behind(Front())->ControlHit(Behind(Find(list)));
+    };
+  }
+  std::function<void()> Choose(int32_t popup, int32_t item) {  // from 1
+    return [=] {
+      Zq_SetControlValue(Find(popup), item - 1);
+      Behind(Front())->ControlHit(Behind(Find(popup)));
+    };
+  }
+  static std::string TextOf(int32_t id) { return TextOf(Find(id)); }
+  static std::string TextOf(ZqControl* control) {
+    int32_t size = 1000;
+    std::string text(1000, ' ');
+    const bool isField = Zq_GetControlType(control) == kZqEditText;
+    (isField ? Zq_GetEditTextString : Zq_GetControlTitle)(control, text.data(), &size);
+    return text.c_str();
   }
 
   ScriptedApplication application;

@@ -1,0 +1,141 @@
+#include "plugins/curvane/dialogs/settings_dialog.h"
+
+#include "examples/plugin_host/expression_server.h"
+#include "plugins/sdk/streams.h"
+#include "tests/plugins/plugin_dialogs.h"
+
+using namespace plugin_protocol;
+using plugins::CFormula;
+using plugins::CFormulaParam;
+
+namespace {
+
+enum Item {
+  kOK = 1,
+  kCancel,
+  kApply,
+  kScale,
+  kCurrentFormula = 13,
+  kChoose,
+  kRemove,
+  kIsActive,
+  kFormulaName,
+  kWeight,
+  kFirstValue = 22,
+  kFirstSlider,
+  kFirstButton,
+  kFirstExpression,
+  kComments = 8,  // of the chooser
+  kFormulas = 11,
+  kPresets = 13,
+  kText = 3,  // of the expression
+  kClear = 6,
+  kGrip = 7,
+};
+
+class CurvaneDialogs : public test_support::PluginDialogs {
+ protected:
+  CurvaneDialogs() {
+    EXPECT_EQ(host.Call("INIT"), kDone);
+    FindServicesRecord services;
+    services.areComplete = 1;
+    services.services = &plugin_host::ExpressionServerRecord();
+    EXPECT_EQ(host.Call("PINF", services), kDone);
+    Do({Click(kOK)});  // the introduction
+    EXPECT_EQ(host.Call("INTF"), kDone);
+  }
+  ~CurvaneDialogs() override { EXPECT_EQ(host.Call("FINI"), kDone); }
+
+  // What the scene stores, behind magic, version and five settings.
+  std::vector<CFormula> StoredFormulas() {
+    std::string bytes = host.Parameters();
+    plugins::CMemStream stream({reinterpret_cast<uint8_t*>(bytes.data()) + 32, bytes.size() - 32});
+    plugins::CFormulaSet set;
+    EXPECT_TRUE(set.Read(stream));
+    return set.formulas;
+  }
+
+  test_support::StandInHost host{plugins::PluginServeCall};
+};
+
+}  // namespace
+
+TEST_F(CurvaneDialogs, PutChosenFormulasIntoTheScene) {
+  std::string comments, name;
+  Do({Click(kChoose), ChooseRow(kFormulas, 3), ChooseRow(kPresets, 1), [&] { comments = TextOf(kComments); },
+      Click(kOK), Choose(kCurrentFormula, 2), [&] { name = TextOf(kFormulaName); }, Click(kChoose),
+      ChooseRow(kFormulas, 1), Click(kOK), Type(kWeight, "0.25"), Click(kOK)});
+  EXPECT_EQ(host.Call("INTF"), kDone);
+  EXPECT_EQ(comments, "A ring, which can be twisted\r\rIts edges run around the ring");
+  EXPECT_EQ(name, "<unnamed>");
+
+  const std::vector<CFormula> formulas = StoredFormulas();
+  ASSERT_EQ(formulas.size(), 2);
+  EXPECT_STREQ(formulas[0].Name(), "Torus");
+  EXPECT_EQ(formulas[0].parameters[3].value, 1);  // the preset's twist
+  EXPECT_STREQ(formulas[1].Name(), "Shell");
+  EXPECT_EQ(formulas[1].weight.value, 0.25);
+
+  ASSERT_EQ(host.SetMatrices(), kDone);
+  ASSERT_EQ(host.Generate(), kDone);
+  EXPECT_EQ(host.built.vertices.size(), 97 * 25);  // over the angles of the first one
+}
+
+TEST_F(CurvaneDialogs, KeepWhatWasTypedWhenAnotherFormulaShows) {
+  Do({Type(kScale, "3"), Type(kFirstValue, "4"), Choose(kCurrentFormula, 2), Click(kChoose),
+      ChooseRow(kFormulas, 1), Click(kOK), Type(kFirstValue, "5"), Click(kRemove), Click(kOK)});
+  EXPECT_EQ(host.Call("INTF"), kDone);
+  const std::vector<CFormula> formulas = StoredFormulas();
+  ASSERT_EQ(formulas.size(), 1);
+  EXPECT_EQ(formulas[0].parameters[0].value, 4);
+  EXPECT_EQ(host.Parameters().substr(8, 8), std::string("\x40\x08\0\0\0\0\0\0", 8));  // the scale
+}
+
+TEST_F(CurvaneDialogs, ShowAnExpressionInPlaceOfItsSlider) {
+  const auto expect = [](bool hasSlider, const std::string& expression) {
+    return [=] {
+      EXPECT_EQ(bool(Zq_GetControlVisible(Find(kFirstSlider))), hasSlider);
+      EXPECT_EQ(bool(Zq_GetControlEnable(Find(kFirstValue))), hasSlider);
+      EXPECT_EQ(bool(Zq_GetControlVisible(Find(kFirstExpression))), !hasSlider);
+      EXPECT_EQ(hasSlider ? "" : TextOf(kFirstExpression), expression);
+    };
+  };
+  Do({expect(true, ""), Click(kFirstButton), Type(kText, "2+A1/90"), Click(kOK), expect(false, "2+A1/90"),
+      Click(kFirstButton), Click(kCancel), expect(false, "2+A1/90"), Click(kApply), Click(kFirstButton),
+      Click(kClear), expect(true, ""), Click(kCancel)});
+  EXPECT_EQ(host.Call("INTF"), kCanceled);
+  const CFormula formula = StoredFormulas()[0];  // as it was applied
+  EXPECT_STREQ(formula.ExpressionOf(formula.parameters[0]), "2+A1/90");
+}
+
+TEST_F(CurvaneDialogs, TieSlidersToValues) {
+  int32_t place = 0, most = 0;
+  Do({[&] { most = Zq_GetControlMax(Find(kFirstSlider)); }, Type(kFirstValue, "30"), Click(kApply),
+      Choose(kCurrentFormula, 1), [&] { place = Zq_GetControlValue(Find(kFirstSlider)); },
+      [&] { Zq_SetControlValue(Find(kFirstSlider), 0); },
+      [&] { Behind(Front())->ControlHit(Behind(Find(kFirstSlider))); }, Click(kOK)});
+  EXPECT_EQ(host.Call("INTF"), kDone);
+  EXPECT_EQ(place, most);
+  const CFormulaParam parameter = StoredFormulas()[0].parameters[0];
+  EXPECT_EQ(parameter.maximum, 30);  // it moved with the value
+  EXPECT_EQ(parameter.value, parameter.minimum);
+}
+
+TEST_F(CurvaneDialogs, RememberHowWideTheExpressionWas) {
+  std::vector<int32_t> widths;
+  const auto measure = [&] {
+    int32_t width = 0, height = 0;
+    Zq_GetDialogSize(Front(), &width, &height);
+    widths.push_back(width);
+  };
+  const auto drag = [&] {
+    const desktop::Point grip = On(kGrip);
+    person.Press(grip).Move(grip + desktop::Point{10, 0}).Move(grip + desktop::Point{100, 30}).Release();
+  };
+  Do({Click(kFirstButton), measure, drag, measure, Click(kCancel), Click(kFirstButton), measure,
+      Click(kCancel), Click(kOK)});
+  EXPECT_EQ(host.Call("INTF"), kDone);
+  ASSERT_EQ(widths.size(), 3);
+  EXPECT_NEAR(widths[1], widths[0] + 100, 2);  // by steps of two pixels
+  EXPECT_EQ(widths[2], widths[1]);
+}
