@@ -139,3 +139,21 @@ TEST_F(CurvaneDialogs, RememberHowWideTheExpressionWas) {
   EXPECT_NEAR(widths[1], widths[0] + 100, 2);  // by steps of two pixels
   EXPECT_EQ(widths[2], widths[1]);
 }
+
+// The host builds the surface anew whenever settings are applied.
+TEST_F(CurvaneDialogs, TellWhatIsWrongWithAnExpression) {
+  ASSERT_EQ(host.SetMatrices(), kDone);
+  host.services[Code("RSET")] = [&](void*) { return host.Generate(); };
+  std::string problem, place, reason;
+  const auto read = [&] {
+    problem = TextOf(3);
+    place = TextOf(6);
+    reason = TextOf(8);
+  };
+  Do({Click(kFirstButton), Type(kText, "2*unknown"), Click(kOK), Click(kApply), read, Click(kOK),
+      Click(kCancel)});
+  EXPECT_EQ(host.Call("INTF"), kCanceled);
+  EXPECT_EQ(problem, "An expression can't be calculated.");
+  EXPECT_EQ(place, "n1");
+  EXPECT_EQ(reason, "A name is unknown.");
+}
