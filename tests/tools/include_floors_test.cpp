@@ -53,6 +53,11 @@ std::vector<Floor> HouseOfSlave() {
   return house;
 }
 
+// What a plug-in shares with the rest of the tree are the headers of the protocol.
+std::vector<Floor> HouseOfPlugin(std::string_view folder) {
+  return {{"engine/plugins/protocol"}, {"plugins/sdk"}, {folder}};
+}
+
 constexpr int kNowhere = -1;
 
 // The most particular folder counts.
@@ -70,8 +75,13 @@ int FloorOf(const std::string& file, std::span<const Floor> house) {
 }
 
 bool MayInclude(const std::string& source, const std::string& header) {
-  static const std::vector<Floor> kSlave = HouseOfSlave();
-  for (const auto& house : {kEngine, kPrograms, kSlave}) {
+  static const std::vector<Floor> kHouses[] = {kEngine,
+                                               kPrograms,
+                                               HouseOfSlave(),
+                                               HouseOfPlugin("plugins/tessmo"),
+                                               HouseOfPlugin("plugins/edgrel"),
+                                               HouseOfPlugin("plugins/curvane")};
+  for (const auto& house : kHouses) {
     const int floor = FloorOf(header, house);
     if (floor != kNowhere && floor <= FloorOf(source, house)) return true;
   }
@@ -83,7 +93,7 @@ TEST(Includes, OnlyGoDown) {
   const std::regex include("#include \"([^\"]+)\"");
   int count = 0;
   for (const char* top :
-       {"platform", "common", "engine", "framework", "zavuv", "colorpicker", "pellix", "slave"}) {
+       {"platform", "common", "engine", "framework", "zavuv", "colorpicker", "pellix", "slave", "plugins"}) {
     for (const auto& entry : fs::recursive_directory_iterator(root / top)) {
       const std::string extension = entry.path().extension();
       if (extension != ".h" && extension != ".cpp") continue;
