@@ -1,6 +1,7 @@
 #include "plugins/curvane/surface.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "plugins/curvane/dialogs/surface_error.h"
@@ -29,11 +30,11 @@ void Add(Point3& sum, const Point3& point, double weight) {
   for (int i = 0; i < 3; ++i) sum[i] += point[i] * weight;
 }
 
-// At right angles to both. False when it has no length.
+// At right angles to both. False when it has too little length, or none.
 bool CrossToUnit(const Point3& a, const Point3& b, double leastLength, Point3& out) {
   const Point3 cross = {a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
   const double length = std::hypot(cross[0], cross[1], cross[2]);
-  if (!std::isfinite(length) || length <= leastLength) return false;
+  if (!std::isfinite(length) || length == 0 || length < leastLength) return false;
   for (int i = 0; i < 3; ++i) out[i] = cross[i] / length;
   return true;
 }
@@ -58,10 +59,10 @@ int32_t CurvaneEmitVertex(SurfaceSample& sample, bool flip, double scale) {
   return CurrentCall().status;
 }
 
-int32_t EmitFacet(std::initializer_list<uint32_t> vertices) {
+int32_t EmitFacet(uint16_t vertexCount, const std::array<uint32_t, 4>& vertices) {
   AddFacetBlock facet;
   facet.color = UINT32_MAX;
-  facet.vertexCount = uint16_t(vertices.size());
+  facet.vertexCount = vertexCount;
   std::ranges::copy(vertices, facet.vertices);
   PluginCallHost(Code("ADDF"), facet);
   return CurrentCall().status;
@@ -72,8 +73,8 @@ int32_t CurvaneEmitQuadStrip(const SampleRow& previous, const SampleRow& current
     uint32_t a = current[i - 1].vertex, b = current[i].vertex, c = previous[i].vertex,
              d = previous[i - 1].vertex;
     if (flip) std::swap(a, d), std::swap(b, c);
-    int32_t error = triangles ? EmitFacet({a, b, c}) : EmitFacet({a, b, c, d});
-    if (!error && triangles) error = EmitFacet({a, c, d});
+    int32_t error = EmitFacet(triangles ? 3 : 4, {a, b, c, d});
+    if (!error && triangles) error = EmitFacet(3, {a, c, d, d});
     if (error) return error;
   }
   return 0;
@@ -212,10 +213,10 @@ int32_t CurvaneComputeLine(CurvaneInstance& instance, const Way& way1, const Way
       SetLineNormal(previous, sample);
       if (i == 1) {
         std::ranges::copy(sample.normal, previous.normal);
-        error = CurvaneEmitVertex(previous, false, 1);
+        error = CurvaneEmitVertex(previous, instance.flip, 1);
       }
-      if (!error) error = CurvaneEmitVertex(sample, false, 1);
-      if (!error) error = EmitFacet({previous.vertex, sample.vertex});
+      if (!error) error = CurvaneEmitVertex(sample, instance.flip, 1);
+      if (!error) error = EmitFacet(2, {previous.vertex, sample.vertex});
       if (!error) error = Advance();
       if (error) return error;
     }

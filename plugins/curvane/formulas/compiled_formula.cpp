@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <string>
+#include <utility>
 
 #include "plugins/curvane/formulas/expression_server.h"
 #include "plugins/curvane/formulas/formula.h"
@@ -106,14 +107,18 @@ void CompiledFormula::CompileExpression(CFormula& formula, const ExprServerClien
   if (const uint32_t used = VariablesUsed(expression)) {
     return statements.Add({.usedVariables = used, .handle = handle, .text = name, .variable = variable});
   }
+  constant = handle;
   const int32_t error = formulaReport.FormulaLastServerError = server.Execute(context, handle);
-  server.ReleaseExpression(handle);
+  step = kConstantFailed;
+  server.ReleaseExpression(std::exchange(constant, 0));
   if (error != 0) throw Failure{kNotRun};
   if (FetchVariable(formula, server, variable) != 0) throw Failure{kNotFinite};
 }
 
 void CompiledFormula::CompileStatement(CFormula& formula, const ExprServerClient& server, const char* text) {
+  step = kNotCompiled;
   formulaReport.FormulaLastName = text;
+  if (!text) throw Failure{kNotCompiled};
   if (const PointRoutine builtin = BuiltinOfStatement(formula, text)) {
     return formulaStatements.Add({.text = text, .builtin = builtin});
   }
@@ -133,7 +138,6 @@ int32_t CompiledFormula::Compile(CFormula& formula, const ExprServerClient& serv
   for (int32_t i = 0; i < formula.statements.Count(); ++i)
     BuiltinOfStatement(formula, formula.statements.pool.View(formula.statements.offsets[i]));
 
-  FormulaError step = kNoContext;
   try {
     context = server.CreateContext();
     if (context == 0) return kNoContext;
@@ -177,6 +181,7 @@ int32_t CompiledFormula::Release(const ExprServerClient& server) {
       release(statement.handle, &ExprServerClient::ReleaseExpression);
     }
   }
+  release(constant, &ExprServerClient::ReleaseExpression);
   release(context, &ExprServerClient::ReleaseContext);
   *this = {};
   formulaReport = {};
@@ -192,7 +197,7 @@ CFormulaParam* CompiledFormula::LinkedParameter(CFormula& formula, int32_t param
 }
 
 int32_t CompiledFormula::SetVariable(CFormula& formula, const ExprServerClient& server, int32_t index,
-                                     double value) {
+                                     double value) try {
   Variable& variable = variables[index];
   if (variable.handle != 0) server.ReleaseVariable(variable.handle);
   variable.handle = server.DeclareVariable(context, variable.name, plugin_protocol::kRealVariable, value);
@@ -200,6 +205,8 @@ int32_t CompiledFormula::SetVariable(CFormula& formula, const ExprServerClient& 
   variable.value = value;
   if (CFormulaParam* const parameter = LinkedParameter(formula, variable.parameter)) parameter->value = value;
   return 0;
+} catch (...) {  // of the server
+  return kNotDeclared;
 }
 
 int32_t CompiledFormula::FetchVariable(CFormula& formula, const ExprServerClient& server, int32_t index) {
@@ -216,7 +223,7 @@ int32_t CompiledFormula::FetchVariable(CFormula& formula, const ExprServerClient
 
 int32_t CompiledFormula::Evaluate(CFormula& formula, const ExprServerClient& server,
                                   const Statements& statements, const Sample& sample, Point3& point,
-                                  uint32_t required, uint32_t excluded) {
+                                  uint32_t required, uint32_t excluded) try {
   const auto isFinite = [&] {
     return std::isfinite(point[0]) && std::isfinite(point[1]) && std::isfinite(point[2]);
   };
@@ -243,6 +250,8 @@ int32_t CompiledFormula::Evaluate(CFormula& formula, const ExprServerClient& ser
     point[axis] = variables[axis].value;
   }
   return isFinite() ? 0 : kNotFinite;
+} catch (...) {  // of the server
+  return kNotRun;
 }
 
 }  // namespace plugins

@@ -82,6 +82,8 @@ class CompiledFormula {
   static CFormulaParam* LinkedParameter(CFormula& formula, int32_t parameter);
 
   uint32_t context = 0;
+  uint32_t constant = 0;           // the statement that runs while the formula is compiled
+  FormulaError step = kNoContext;  // of compiling: what an exception of the server stands for
   std::vector<Variable> variables;
 };
 

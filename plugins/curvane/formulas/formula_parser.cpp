@@ -112,7 +112,7 @@ class FormulaParser {
     for (; next < statements.size() && !IsHeader(statements[next].text); ++next) {
       const std::string_view text = statements[next].text;
       const auto [key, value] = SplitStatement(text);
-      if (key.empty()) Fail(kNoAssignment, value.empty() ? text : value);
+      if (key.empty()) Fail(kNoAssignment, text.starts_with('=') ? value : text);
       const auto found =
           std::ranges::find_if(keys, [&](std::string_view known) { return EqualsIgnoringCase(known, key); });
       const auto number = found == keys.end() ? -1 : int32_t(found - keys.begin());

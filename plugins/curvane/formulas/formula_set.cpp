@@ -52,7 +52,9 @@ bool CFormulaSet::Read(CStream& stream) {
   ReadFields{stream}(count);
   if (stream.error || count < 0 || size_t(count) > stream.BytesLeft() / kLeastSize) return false;
   for (int32_t i = 0; i < count; ++i) {
-    if (!formulas.emplace_back().Read(stream)) return false;
+    if (formulas.emplace_back().Read(stream)) continue;
+    formulas.pop_back();  // half a formula can't be trusted
+    return false;
   }
   return true;
 }

@@ -63,9 +63,9 @@ class CStatementList {
     if (text[i] == '\r' || i == 0 || text[i - 1] != '\r') ++line;
   }
 
-  // Answers the place of its last character.
+  // Answers the place of its last character. "/*/" is a whole comment.
   size_t SkipComment(size_t i) {
-    for (i += 2; i < text.size() && !text.substr(i).starts_with("*/"); ++i) {
+    for (i += 1; i < text.size() && !text.substr(i).starts_with("*/"); ++i) {
       if (text[i] == '\n' || text[i] == '\r') EndLine(i);
     }
     return i + 1;
