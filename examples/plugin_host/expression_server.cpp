@@ -1,6 +1,7 @@
 #include "examples/plugin_host/expression_server.h"
 
 #include <algorithm>
+#include <cctype>
 #include <charconv>
 #include <cmath>
 #include <map>

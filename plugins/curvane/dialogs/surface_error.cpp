@@ -37,7 +37,7 @@ void CurvaneShowError(int32_t code) {
     ShowDialog(problem);
   } else if (code < 0) {
     const char* const name = formulaReport.FormulaLastName;
-    PluginFailWithMessage(name ? problem + ": " + name : problem);
+    PluginFailWithMessage(name ? problem + " " + name : problem);
   }
 }
 

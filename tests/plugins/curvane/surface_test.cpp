@@ -200,6 +200,15 @@ TEST(CurvaneSurface, ChangesItsParametersOnTheWay) {
   }
 }
 
+TEST(CurvaneSurface, NeedsNoMoreMemoryForMoreRows) {
+  Modeller host({});
+  ASSERT_EQ(host.Build(Steps(20, 10)), kDone);
+  const size_t needed = std::exchange(host.peakMemory, 0);
+  EXPECT_GT(needed, 0);
+  ASSERT_EQ(host.Build(Steps(2000, 10)), kDone);
+  EXPECT_EQ(host.peakMemory, needed);
+}
+
 TEST(CurvaneSurface, EndsWhereThePersonCancels) {
   Modeller host({kSphereOfStatements});
   host.services[Code("ADDF")] = [](void*) {
