@@ -13,12 +13,6 @@ int32_t CStringPool::Add(std::string_view text) {
   return int32_t(offset);
 }
 
-int32_t CStringPool::Concat(std::string_view text) {
-  if (text.empty()) return kNoText;
-  if (!bytes.empty()) bytes.pop_back();
-  return Add(text);
-}
-
 bool CNameList::HasIgnoringCase(std::string_view name) const {
   return std::ranges::any_of(offsets,
                              [&](int32_t offset) { return EqualsIgnoringCase(pool.View(offset), name); });

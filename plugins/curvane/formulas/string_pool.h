@@ -14,7 +14,6 @@ constexpr int32_t kNoText = -1;
 class CStringPool {
  public:
   int32_t Add(std::string_view text);
-  int32_t Concat(std::string_view text);  // to the last text
   bool Has(int32_t offset) const { return offset >= 0 && size_t(offset) < bytes.size(); }
   const char* Get(int32_t offset) const { return Has(offset) ? bytes.data() + offset : nullptr; }
   std::string_view View(int32_t offset) const { return Has(offset) ? Get(offset) : std::string_view(); }
