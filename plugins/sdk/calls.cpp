@@ -44,10 +44,8 @@ static void PluginDoInfo(PluginCallContext& call) {
 
 static void PluginDoInit(PluginCallContext& call) {
   if (PluginGetHostCreator(GetHostEnvironment()) != kEngineCreator) {
-    if (const int32_t refusal = PluginCheckHostVersion()) {
-      SetInstanceNumber(0);
-      return call.Fail(refusal);
-    }
+    call.Fail(PluginCheckHostVersion());  // if it is too old; one that does not tell is fit
+    if (call.result != kDone) return SetInstanceNumber(0);
   }
   PluginDoInstance(call);
 }

@@ -7,22 +7,32 @@
 namespace plugins {
 namespace {
 
-// Space is cut into cells that are wide enough to have most points look into a single one.
+// Space is cut into cells that are wide enough to have most points look into a single one. One of them lies
+// about 0, as many points do.
 constexpr double kCellSize = 16 * Welder::kTolerance;
 
-int64_t CellOf(double coordinate) {
-  constexpr double kFarthest = 4e18;
-  const double cell = std::floor(coordinate / kCellSize);
-  return std::isnan(cell) ? 0 : int64_t(std::clamp(cell, -kFarthest, kFarthest));
-}
+struct Cells {
+  explicit Cells(double coordinate) {
+    constexpr double kFarthest = 4e18, kEdge = 1.1 * Welder::kTolerance / kCellSize;
+    const double place = coordinate / kCellSize + 0.5;
+    if (!(std::abs(place) < kFarthest)) {  // there only equal coordinates are close
+      low = own = high = std::bit_cast<int64_t>(place);
+      return;
+    }
+    const auto towardsZero = int64_t(place);
+    own = towardsZero - (place < double(towardsZero));
+    const double share = place - double(own);
+    low = own - (share < kEdge);
+    high = own + (share > 1 - kEdge);
+  }
+  int64_t own, low, high;  // the last two with those that hold close points
+};
 
 uint64_t Hash(int64_t x, int64_t y, int64_t z, uint32_t set) {
-  uint64_t hash = set;
-  for (const int64_t cell : {x, y, z}) {
-    hash = (hash ^ uint64_t(cell)) * 0x9E3779B97F4A7C15;
-    hash ^= hash >> 32;
-  }
-  return hash;
+  uint64_t hash = uint64_t(x) * 0x9E3779B97F4A7C15 + uint64_t(y) * 0xC2B2AE3D27D4EB4F +
+                  uint64_t(z) * 0x165667B19E3779F9 + set;
+  hash = (hash ^ hash >> 32) * 0xD6E8FEB86659FD93;
+  return hash ^ hash >> 32;
 }
 
 bool AreClose(const Vector3& a, const Vector3& b) {
@@ -30,18 +40,12 @@ bool AreClose(const Vector3& a, const Vector3& b) {
   return areClose(a.x, b.x) && areClose(a.y, b.y) && areClose(a.z, b.z);
 }
 
-struct CellRange {
-  explicit CellRange(double coordinate)
-      : low(CellOf(coordinate - Welder::kTolerance)), high(CellOf(coordinate + Welder::kTolerance)) {}
-  int64_t low, high;
-};
-
 }  // namespace
 
 uint32_t Welder::Join(const Vector3& point, uint32_t set) {
   if (kept.size() >= first.size()) Grow(kept.size() + 1);
   const uint64_t mask = first.size() - 1;
-  const CellRange x(point.x), y(point.y), z(point.z);
+  const Cells x(point.x), y(point.y), z(point.z);
   uint32_t found = kNone;
   for (int64_t i = x.low; i <= x.high; ++i) {
     for (int64_t j = y.low; j <= y.high; ++j) {
@@ -53,9 +57,9 @@ uint32_t Welder::Join(const Vector3& point, uint32_t set) {
     }
   }
   if (found != kNone) return found;
-  uint32_t& start = first[Hash(CellOf(point.x), CellOf(point.y), CellOf(point.z), set) & mask];
-  kept.push_back({point, set, start});
-  return start = uint32_t(kept.size() - 1);
+  kept.push_back({point, set, kNone});
+  Enter(kept.size() - 1);
+  return uint32_t(kept.size() - 1);
 }
 
 void Welder::Reserve(uint32_t count) {
@@ -65,13 +69,18 @@ void Welder::Reserve(uint32_t count) {
 
 void Welder::Grow(size_t size) {
   first.assign(std::bit_ceil(std::max<size_t>(size, 64)), kNone);
-  for (uint32_t i = 0; i < kept.size(); ++i) {
-    const Vector3& point = kept[i].point;
-    uint32_t& start =
-        first[Hash(CellOf(point.x), CellOf(point.y), CellOf(point.z), kept[i].set) & (first.size() - 1)];
-    kept[i].next = start;
-    start = i;
-  }
+  for (size_t i = 0; i < kept.size(); ++i) Enter(i);
+}
+
+// Where others find it. Nothing is close to a point that is not finite.
+void Welder::Enter(size_t number) {
+  Kept& entry = kept[number];
+  const Vector3& point = entry.point;
+  if (!std::isfinite(double(point.x) + point.y + point.z)) return;
+  const uint64_t hash = Hash(Cells(point.x).own, Cells(point.y).own, Cells(point.z).own, entry.set);
+  uint32_t& start = first[hash & (first.size() - 1)];
+  entry.next = start;
+  start = uint32_t(number);
 }
 
 }  // namespace plugins

@@ -26,6 +26,7 @@ class Welder {
     uint32_t next;  // with the same hash
   };
   void Grow(size_t size);
+  void Enter(size_t number);
 
   PluginArray<Kept> kept;
   PluginArray<uint32_t> first;  // for each hash, of which there are a power of two

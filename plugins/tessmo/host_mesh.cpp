@@ -1,6 +1,7 @@
 #include "plugins/tessmo/host_mesh.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "plugins/sdk/host.h"
 #include "plugins/sdk/progress.h"
@@ -11,6 +12,24 @@ namespace plugins {
 using namespace plugin_protocol;
 
 // ---- Space ----
+
+// Rounding leaves an inverse even to a matrix that flattens space, but one that leads elsewhere.
+static bool LeadsBack(const Matrix& there, const Matrix& back) {
+  constexpr double kTolerance = 0.001;
+  for (int row = 0; row < 3; ++row) {
+    for (int column = 0; column < 3; ++column) {
+      double sum = row == column ? -1 : 0;
+      for (int i = 0; i < 3; ++i) sum += there.m[row][i] * back.m[i][column];
+      if (!(std::abs(sum) < kTolerance)) return false;
+    }
+  }
+  return true;
+}
+
+bool SpaceChange::SetOutwards(const Matrix& matrix) {
+  outwards = matrix;
+  return Invert(inwards, outwards) && LeadsBack(outwards, inwards);
+}
 
 Vector3 SpaceChange::Enter(const double (&vector)[3]) const {
   double moved[3] = {vector[0], vector[1], vector[2]};
@@ -26,11 +45,11 @@ void SpaceChange::Leave(const Vector3& vector, double (&out)[3]) const {
 bool HostSpace::Load() {
   PluginHostEnvironment& host = GetHostEnvironment();
   PluginSetMatrices(host, nullptr);
-  places.outwards = host.matrices.object;
-  normals.outwards = host.matrices.objectNormals;
-  motion.outwards = host.matrices.previousObject;
-  return std::ranges::all_of(std::initializer_list{&places, &normals, &motion},
-                             [](SpaceChange* way) { return Invert(way->inwards, way->outwards); });
+  if (!motion.SetOutwards(host.matrices.previousObject)) {  // the group grows from nothing
+    SetIdentity(motion.inwards);
+    SetIdentity(motion.outwards);
+  }
+  return places.SetOutwards(host.matrices.object) && normals.SetOutwards(host.matrices.objectNormals);
 }
 
 // ---- Reading ----

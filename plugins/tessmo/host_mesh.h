@@ -7,6 +7,7 @@ namespace plugins {
 
 // Vectors of the host in the space of the plug-in's group, where edges are measured, and back.
 struct SpaceChange {
+  bool SetOutwards(const Matrix& matrix);  // false when there is no way back
   Vector3 Enter(const double (&vector)[3]) const;
   void Leave(const Vector3& vector, double (&out)[3]) const;
   Matrix inwards, outwards;

@@ -83,7 +83,7 @@ static PluginArray<uint32_t> FirstPoints(const Sets& sets) {
 // By place, then by values: so their order does not depend on that of the facets.
 static void SortVertices(const TessmoMesh& mesh, PluginArray<LinkedVertices::Vertex>& vertices) {
   using Vertex = LinkedVertices::Vertex;
-  std::ranges::sort(vertices, [&](const Vertex& a, const Vertex& b) {
+  const auto isBefore = [&](const Vertex& a, const Vertex& b) {
     if (a.place != b.place) return a.place < b.place;
     for (const auto& values : mesh.values) {
       if (values.empty()) continue;
@@ -92,11 +92,14 @@ static void SortVertices(const TessmoMesh& mesh, PluginArray<LinkedVertices::Ver
       if (order != 0) return order < 0;
     }
     return a.values < b.values;
-  });
+  };
+  if (!std::ranges::is_sorted(vertices, isBefore)) std::ranges::sort(vertices, isBefore);
 }
 
 bool TessmoLinkVertices(const TessmoMesh& mesh, LinkedVertices& linked) {
-  PluginProgressStart("Linking vertices", uint32_t(mesh.points.size()));
+  const auto kinds =
+      1 + std::ranges::count_if(mesh.values, [](const auto& values) { return !values.empty(); });
+  PluginProgressStart("Linking vertices", uint32_t(mesh.points.size() * size_t(kinds)));
   Sets places(mesh.points.size());
   if (!Divide(places, mesh.points)) return false;
   Sets sets = places;

@@ -17,6 +17,7 @@ struct TessmoFacet {
   uint32_t color = 0;  // as the host gave it
   int16_t count = 0;   // of the corners: 3 or 4
   bool isFinal = false;
+  uint8_t longEdges = 0;  // which the current pass halves, as bits from the first one on
 };
 
 // Four corners in one place. They say how the group's texture lies, and are passed on as they are.

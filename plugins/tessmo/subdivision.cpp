@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <string_view>
 
 #include "plugins/sdk/progress.h"
@@ -96,6 +97,8 @@ constexpr Cut kQuads[16] = {
     ReadCut("a0C3 0b1C 1c2C 2d3C"),  // 0 1 2 3
 };
 
+constexpr uint8_t kAllOfQuad = 15;
+
 // ---- One pass ----
 
 class Cutter {
@@ -105,18 +108,21 @@ class Cutter {
 
   // What is cut now is looked at again in the next pass. Whether there is any.
   bool Pass() {
+    FindLongEdges();
     const size_t count = mesh.facets.size();
     for (size_t i = 0; i < count; ++i) {
-      if (!mesh.facets[i].isFinal) CutFacet(i);
+      if (mesh.facets[i].longEdges != 0) CutFacet(i);
     }
     return mesh.facets.size() > count;
   }
 
  private:
+  void FindLongEdges();
   void CutFacet(size_t index);
   bool IsLong(const TessmoFacet& facet, uint32_t from, uint32_t to) const;
   float WeightOf(uint32_t point) const;
-  uint32_t AddMean(std::initializer_list<uint32_t> points);
+  template <size_t count>
+  uint32_t AddMean(const uint32_t (&points)[count]);
 
   TessmoMesh& mesh;
   const TessmoInstance& settings;
@@ -140,15 +146,49 @@ bool Cutter::IsLong(const TessmoFacet& facet, uint32_t from, uint32_t to) const 
   return !(length * weight <= settings.segmentLength);
 }
 
+static const Cut& CutOf(const TessmoFacet& facet) {
+  return facet.count == 4 ? kQuads[facet.longEdges] : kTriangles[facet.longEdges];
+}
+
+// At least half as much again, so that many small steps don't copy the list each time.
 template <class Value>
-static void AddMeanOf(PluginArray<Value>& values, std::initializer_list<uint32_t> points) {
+static void MakeRoom(PluginArray<Value>& values, size_t count) {
+  const size_t needed = values.size() + count;
+  if (needed > values.capacity()) values.reserve(std::max(needed, values.capacity() / 2 * 3));
+}
+
+// Makes room for all that the pass adds, too.
+void Cutter::FindLongEdges() {
+  size_t newFacets = 0, newPoints = 0;
+  for (TessmoFacet& facet : mesh.facets) {
+    if (facet.isFinal) continue;
+    facet.longEdges = 0;
+    for (int i = 0; i < facet.count; ++i) {
+      if (IsLong(facet, facet.corners[i], facet.corners[(i + 1) % facet.count])) facet.longEdges |= 1 << i;
+    }
+    facet.isFinal = facet.longEdges == 0;
+    if (facet.isFinal) continue;
+    newFacets += size_t(CutOf(facet).count - 1);
+    newPoints += size_t(std::popcount(facet.longEdges)) + (facet.longEdges == kAllOfQuad);
+  }
+  MakeRoom(mesh.facets, newFacets);
+  MakeRoom(mesh.points, newPoints);
+  for (auto& values : mesh.values) {
+    if (!values.empty()) MakeRoom(values, newPoints);
+  }
+  if (!mesh.weights.empty()) MakeRoom(mesh.weights, newPoints);
+}
+
+template <class Value, size_t count>
+static void AddMeanOf(PluginArray<Value>& values, const uint32_t (&points)[count]) {
   if (values.empty()) return;
   Value sum = {};
   for (const uint32_t point : points) sum = sum + values[point];
-  values.push_back(sum * (1 / float(points.size())));
+  values.push_back(sum * (1 / float(count)));
 }
 
-uint32_t Cutter::AddMean(std::initializer_list<uint32_t> points) {
+template <size_t count>
+uint32_t Cutter::AddMean(const uint32_t (&points)[count]) {
   AddMeanOf(mesh.points, points);
   for (auto& values : mesh.values) AddMeanOf(values, points);
   AddMeanOf(mesh.weights, points);
@@ -159,20 +199,13 @@ void Cutter::CutFacet(size_t index) {
   const TessmoFacet facet = mesh.facets[index];
   uint32_t places[kCenter + 1] = {};
   std::copy_n(facet.corners, 4, places);
-  uint32_t halved = 0;  // edges
   for (int i = 0; i < facet.count; ++i) {
-    const uint32_t from = facet.corners[i], to = facet.corners[(i + 1) % facet.count];
-    if (!IsLong(facet, from, to)) continue;
-    places[kMiddles + i] = AddMean({from, to});
-    halved |= 1u << i;
+    if (facet.longEdges & 1 << i) {
+      places[kMiddles + i] = AddMean({facet.corners[i], facet.corners[(i + 1) % facet.count]});
+    }
   }
-  if (halved == 0) {
-    mesh.facets[index].isFinal = true;
-    return;
-  }
-  const Cut& cut = facet.count == 4 ? kQuads[halved] : kTriangles[halved];
-  if (halved == 15)
-    places[kCenter] = AddMean({facet.corners[0], facet.corners[1], facet.corners[2], facet.corners[3]});
+  if (facet.longEdges == kAllOfQuad) places[kCenter] = AddMean(facet.corners);
+  const Cut& cut = CutOf(facet);
   for (int i = 0; i < cut.count; ++i) {
     TessmoFacet part = facet;
     part.count = cut.facets[i].count;

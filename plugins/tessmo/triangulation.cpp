@@ -19,10 +19,17 @@ static bool Applies(const TessmoInstance& settings) {
 // As set, as far as the group has what it takes.
 static TessmoInstance::Weighting ChooseWeighting(const TessmoInstance& settings, const GetGroupBlock& group,
                                                  TessmoMesh& mesh) {
-  const bool isThere = settings.weighting == TessmoInstance::kWeightMap      ? TessmoReadWeights(group, mesh)
-                       : settings.weighting == TessmoInstance::kVertexColors ? mesh.Has(kColor)
-                                                                             : true;
-  return isThere ? TessmoInstance::Weighting(settings.weighting) : TessmoInstance::kUniform;
+  using enum TessmoInstance::Weighting;
+  switch (settings.weighting) {
+    case kWeightMap:
+      return TessmoReadWeights(group, mesh) ? kWeightMap : kUniform;
+    case kVertexColors:
+      return mesh.Has(kColor) ? kVertexColors : kUniform;
+    case kFacetColors:
+      return kFacetColors;
+    default:  // of a damaged block, too
+      return kUniform;
+  }
 }
 
 // The source goes last of all, so that it is still there after a failure.
@@ -60,8 +67,9 @@ static bool TriangulateGroup(const TessmoInstance& settings, const GetGroupBlock
 void TessmoTriangulate(const TessmoInstance& settings, uint32_t groupCount) {
   HostSpace space;
   if (!Applies(settings) || !space.Load()) return;
-  GetGroupBlock group;
-  for (group.index = 1; group.index <= groupCount; ++group.index) {
+  for (uint32_t index = 1; index <= groupCount; ++index) {
+    GetGroupBlock group;
+    group.index = index;
     if (!PluginCallHost(Code("GETG"), group)) {
       PluginForgive();
     } else if (group.vertexCount > 0 && group.facetCount > 0 && !TriangulateGroup(settings, group, space)) {
