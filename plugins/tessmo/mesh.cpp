@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <compare>
 #include <numeric>
 #include <tuple>
 
@@ -80,6 +81,15 @@ static PluginArray<uint32_t> FirstPoints(const Sets& sets) {
   return points;
 }
 
+// With a place for what is not a number.
+static std::weak_ordering Compare(const Vector3& a, const Vector3& b) {
+  for (const auto part : {&Vector3::x, &Vector3::y, &Vector3::z}) {
+    const std::weak_ordering order = std::weak_order(a.*part, b.*part);
+    if (order != 0) return order;
+  }
+  return std::weak_ordering::equivalent;
+}
+
 // By place, then by values: so their order does not depend on that of the facets.
 static void SortVertices(const TessmoMesh& mesh, PluginArray<LinkedVertices::Vertex>& vertices) {
   using Vertex = LinkedVertices::Vertex;
@@ -87,8 +97,7 @@ static void SortVertices(const TessmoMesh& mesh, PluginArray<LinkedVertices::Ver
     if (a.place != b.place) return a.place < b.place;
     for (const auto& values : mesh.values) {
       if (values.empty()) continue;
-      const Vector3 &first = values[a.values], &second = values[b.values];
-      const auto order = std::tie(first.x, first.y, first.z) <=> std::tie(second.x, second.y, second.z);
+      const auto order = Compare(values[a.values], values[b.values]);
       if (order != 0) return order < 0;
     }
     return a.values < b.values;

@@ -331,6 +331,24 @@ TEST(Tessmo, EndsWhenTheMemoryDoes) {
   }
 }
 
+TEST(Tessmo, TakesNumbersThatAreNone) {
+  const float nan = std::numeric_limits<float>::quiet_NaN();
+  PluginMesh mesh;
+  for (int i = 0; i < 200; ++i) {  // all in one place, but for the last corner
+    AddCorner(mesh, {0, 0, 0});
+    mesh.vertices.back().normal[0] = i % 3 ? i * 7 % 50 : nan;
+    AddCorner(mesh, {2, 0, 0});
+    AddCorner(mesh, {0, 2, i % 50 ? 0 : nan});
+    const auto last = uint32_t(mesh.vertices.size());
+    AddFacet(mesh, {last - 2, last - 1, last});
+  }
+  TessmoHost host({.steps = 2});
+  host.groups = {mesh};
+  host.groupParts = kHasNormals;
+  EXPECT_EQ(host.Run(), kDone);
+  EXPECT_EQ(host.built.facets.size(), 196 + 4 * 11);  // edges without a length are cut
+}
+
 // Refuses one request after the other. A source goes only when all that replaces it is ready.
 TEST(Tessmo, GivesUpInGoodOrderWhateverTheHostRefuses) {
   for (const uint32_t creator : {kEngineCreator, Code("DEMO")}) {
