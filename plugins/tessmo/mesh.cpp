@@ -66,15 +66,18 @@ using Sets = PluginArray<uint32_t>;
 static bool Divide(Sets& sets, const PluginArray<Vector3>& values) {
   Welder welder;
   welder.Reserve(uint32_t(values.size()));
-  for (uint32_t i = 0; i < values.size(); ++i) {
-    if (i % kStep == kStep - 1 && !PluginProgressStep(kStep)) return false;
-    sets[i] = welder.Join(values[i], sets[i]);
+  std::span<const Vector3> left = values;
+  for (uint32_t* set = sets.data(); left.size() >= kStep; left = left.subspan(kStep), set += kStep) {
+    welder.Join(left.first(kStep), set);
+    if (!PluginProgressStep(kStep)) return false;
   }
+  welder.Join(left, sets.data() + sets.size() - left.size());
   return true;
 }
 
 static PluginArray<uint32_t> FirstPoints(const Sets& sets) {
   PluginArray<uint32_t> points;
+  points.reserve(sets.size());
   for (uint32_t i = 0; i < sets.size(); ++i) {
     if (sets[i] == points.size()) points.push_back(i);
   }
@@ -106,24 +109,25 @@ static void SortVertices(const TessmoMesh& mesh, PluginArray<LinkedVertices::Ver
 }
 
 bool TessmoLinkVertices(const TessmoMesh& mesh, LinkedVertices& linked) {
-  const auto kinds =
-      1 + std::ranges::count_if(mesh.values, [](const auto& values) { return !values.empty(); });
-  PluginProgressStart("Linking vertices", uint32_t(mesh.points.size() * size_t(kinds)));
-  Sets places(mesh.points.size());
-  if (!Divide(places, mesh.points)) return false;
-  Sets sets = places;
+  const auto kinds = std::ranges::count_if(mesh.values, [](const auto& values) { return !values.empty(); });
+  PluginProgressStart("Linking vertices", uint32_t(mesh.points.size() * size_t(1 + kinds)));
+  Sets sets(mesh.points.size());
+  if (!Divide(sets, mesh.points)) return false;
+  const PluginArray<uint32_t> firstInPlace = FirstPoints(sets);
+  const Sets places = kinds > 0 ? sets : Sets();  // else they stay the same
   for (const auto& values : mesh.values) {
     if (!values.empty() && !Divide(sets, values)) return false;
   }
 
-  const PluginArray<uint32_t> firstInPlace = FirstPoints(places), firstInSet = FirstPoints(sets);
+  const PluginArray<uint32_t> firstInSet = kinds > 0 ? FirstPoints(sets) : firstInPlace;
   PluginArray<uint8_t> isUsed(firstInSet.size());
   for (const TessmoFacet& facet : mesh.facets) {
     for (int i = 0; i < facet.count; ++i) isUsed[sets[facet.corners[i]]] = 1;
   }
+  linked.vertices.reserve(firstInSet.size());
   for (uint32_t set = 0; set < firstInSet.size(); ++set) {
     const uint32_t point = firstInSet[set];
-    if (isUsed[set]) linked.vertices.push_back({firstInPlace[places[point]], point});
+    if (isUsed[set]) linked.vertices.push_back({kinds > 0 ? firstInPlace[places[point]] : point, point});
   }
   SortVertices(mesh, linked.vertices);
 

@@ -1,4 +1,5 @@
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
 #include <fstream>
 #include <string>
@@ -71,13 +72,13 @@ void RenderSquare(benchmark::State& state, bool isCutByTessmo) {
   job.Main("out", frame);
   const std::string file = job.Compose();
 
-  const double before = PeakMegabytes();
+  mallopt(M_TRIM_THRESHOLD, 1 << 20);  // each frame takes its memory anew, like the first one of a program
+  PeakMegabytes();
   for (auto _ : state) {
     const test_support::EngineRun run = RunEngine(folder, file);
     if (!run.error.empty()) state.SkipWithError((run.error + run.message).c_str());
   }
   state.counters["peak MB"] = PeakMegabytes();
-  state.counters["MB before"] = before;
 }
 BENCHMARK_CAPTURE(RenderSquare, from_file, false)->Arg(512)->Arg(1024)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(RenderSquare, with_tessmo, true)->Arg(512)->Arg(1024)->Unit(benchmark::kMillisecond);
