@@ -2,6 +2,7 @@
 
 #include "examples/shapes.h"
 #include "tests/engine/control/picture_of.h"
+#include "tests/engine/control/tessmo_group.h"
 #include "tests/support/sample_jobs.h"
 
 // This program is linked so that the heaps get the system's memory through here.
@@ -111,6 +112,13 @@ TEST_F(ScarceMemory, ForMaps) { Try(test_support::MapFrame()); }
 TEST_F(ScarceMemory, ForRenderLayers) { Try(test_support::LayerFrame()); }
 TEST_F(ScarceMemory, ForSkies) { Try(test_support::SkyFrame()); }
 TEST_F(ScarceMemory, ForShapesAndPlugins) { Try(test_support::ShapedFrame()); }
+
+TEST_F(ScarceMemory, ForTessmo) {
+  const SocketsFolder home;
+  Frame frame = test_support::MapFrame();
+  frame.groups = {TessmoGroup(0.5f), frame.groups.front()};
+  Try(frame);
+}
 
 TEST_F(ScarceMemory, ForIndirectLight) {
   Frame frame = test_support::SceneFrame();

@@ -1,49 +1,35 @@
 #include <algorithm>
 
-#include "common/four_char_code.h"
 #include "examples/scene_writer/targa.h"
 #include "tests/engine/control/picture_of.h"
-#include "zavuv/home_directory.h"
+#include "tests/engine/control/tessmo_group.h"
 
 // Flat facets look the same whole and in the pieces that Tessmo cuts them into.
 namespace {
 
 class TessmoPicture : public PictureOf {
  protected:
-  TessmoPicture() { SetHomeDirectory(&home); }
-
-  static Zavuv::FS_Path Sockets() {
-    Zavuv::FS_Path path;
-    path.SetFromString(PROGRAM_FOLDER "/Zq Sockets");
-    return path;
-  }
-
-  static Group Tessmo(float segmentLength, uint32_t children = 1, uint32_t descendants = 1) {
-    constexpr int32_t kSteps = 6, kUniform = 1, kBrightness = 1, kAlways = 1;
-    ByteWriter parameters;
-    parameters.Add(uint32_t{0}, FourCC("TSMO"), uint32_t{0x10000}, segmentLength, kSteps, int32_t{0},
-                   kUniform, kBrightness, kAlways, int32_t{0});
-    return {.geometry = {PROGRAM_FOLDER "/Zq Sockets/Tessmo.plm", FileName::plugin},
-            .box = {},
-            .plugin = GeometryPlugin{std::move(parameters).Content(), children, descendants}};
-  }
-
-  // A tilted triangle and a quadrangle with all that vertices can have.
-  void AddFlatShapes() {
-    folder.Write("stripes.tga", Targa(16, 16, [](int column, int row) {
-                   return Color{uint8_t(16 * column), 200, uint8_t(16 * row)};
-                 }));
+  // A tilted triangle and a quadrangle, with a map or with colours of their vertices.
+  void AddFlatShapes(bool areMapped) {
     Mesh mesh;
     mesh.vertices = {{-1.5, -1, 4}, {0, -1, 5},  {-1, 1.5, 4.5}, {0.1, -1, 4},
                      {1.5, -1, 4},  {1.5, 1, 5}, {0.1, 1, 5}};
     for (const Vector& vertex : mesh.vertices) {
       mesh.normals.push_back(Unit({vertex.x / 4, vertex.y / 4, -1}));
-      mesh.textures.push_back({vertex.x / 3 + 0.5, vertex.y / 3 + 0.5, 0});
+      if (areMapped) {
+        mesh.textures.push_back({vertex.x / 3 + 0.5, vertex.y / 3 + 0.5, 0});
+      } else {
+        mesh.colors.push_back({uint8_t(130 + 80 * vertex.x), uint8_t(130 + 80 * vertex.y), 200});
+      }
     }
     mesh.facets = {{{250, 180, 90}, {1, 2, 3}}, {{90, 180, 250}, {4, 5, 6, 7}}};
     Add(mesh, Surface{.specular = {90, 90, 90}, .specularExponent = 20});
     Group& group = frame.groups.back();
-    group.info |= kVertexNormals | kVertexTextures;
+    group.info |= kVertexNormals | (areMapped ? kVertexTextures : kVertexColors);
+    if (!areMapped) return;
+    folder.Write("stripes.tga", Targa(16, 16, [](int column, int row) {
+                   return Color{uint8_t(16 * column), 200, uint8_t(16 * row)};
+                 }));
     group.maps = {
         {.picture = {"stripes.tga", 16, 16}, .placement = At({-1.5, -1.5, 4}), .sizeX = 3, .sizeY = 3}};
   }
@@ -60,29 +46,31 @@ class TessmoPicture : public PictureOf {
     return count;
   }
 
-  HomeDirectory home{Sockets()};
+  const SocketsFolder home;
 };
 
 }  // namespace
 
 TEST_F(TessmoPicture, ShowsLightColorsAndMapsAsOnWholeFacets) {
   frame.lights = {{.kind = Light::point, .placement = At({1, 2, 0}), .range = 30}};
-  AddFlatShapes();
-  const Picture whole = Render();
-  EXPECT_GT(std::ranges::count_if(whole.pixels, [](const ColorARGB& pixel) { return pixel.green > 40; }),
-            200);
-
-  const std::vector<Group> plain = frame.groups;
   const struct {
     const char* name;
     std::vector<Group> around;
-  } kCases[] = {{"cut", {Tessmo(0.3f)}},
-                {"cut twice", {Tessmo(0.2f, 1, 2), Tessmo(0.7f)}},
-                {"hardly cut", {Tessmo(9)}}};
-  for (const auto& test : kCases) {
-    frame.groups = test.around;
-    frame.groups.insert(frame.groups.end(), plain.begin(), plain.end());
-    EXPECT_EQ(CountDifferent(Render(), whole), 0) << test.name;
+  } kCases[] = {{"cut", {TessmoGroup(0.3f)}},
+                {"cut twice", {TessmoGroup(0.2f, 1, 2), TessmoGroup(0.7f)}},
+                {"not cut", {TessmoGroup(9)}}};
+  for (const bool areMapped : {false, true}) {
+    frame.groups.clear();
+    AddFlatShapes(areMapped);
+    const Picture whole = Render();
+    const auto isLit = [](const ColorARGB& pixel) { return pixel.green > 40; };
+    EXPECT_GT(std::ranges::count_if(whole.pixels, isLit), 200);
+    const Group shapes = frame.groups[0];
+    for (const auto& test : kCases) {
+      frame.groups = test.around;
+      frame.groups.push_back(shapes);
+      EXPECT_EQ(CountDifferent(Render(), whole), 0) << test.name << (areMapped ? ", with a map" : "");
+    }
   }
 }
 
@@ -90,7 +78,7 @@ TEST_F(TessmoPicture, SmearsMovingGroupsAsWhole) {
   frame.settings.format = k32Bits | kBoxFilter;
   frame.settings.quality |= kMotionBlur;
   frame.camera.motionProjection = frame.camera.projection;
-  AddFlatShapes();
+  AddFlatShapes(true);
   const auto move = [](Group& group) {
     group.placement = At({0.2, 0, 0.5});
     group.placementBefore = TurnedAboutY(0.1) * At({-0.6, 0.2, 0.5});
@@ -98,7 +86,7 @@ TEST_F(TessmoPicture, SmearsMovingGroupsAsWhole) {
   };
   move(frame.groups[0]);
   const Picture whole = Render();
-  frame.groups.insert(frame.groups.begin(), Tessmo(0.3f));
+  frame.groups.insert(frame.groups.begin(), TessmoGroup(0.3f));
   move(frame.groups[0]);
   constexpr int kTolerance = 6;  // pieces take their own steps on the way
   EXPECT_EQ(CountDifferent(Render(), whole, kTolerance), 0);
@@ -126,7 +114,7 @@ TEST_F(TessmoPicture, DeformsItsPieces) {
   frame.groups[0].deformation = bend;
   const Picture expected = Render();
 
-  frame.groups = {Tessmo(1.01f * kSize / kPieces)};
+  frame.groups = {TessmoGroup(1.01f * kSize / kPieces)};
   frame.groups[0].deformation = bend;
   Add(Square(kSize, 5, kWhite));
   EXPECT_EQ(CountDifferent(Render(), expected), 0);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdio>
 #include <functional>
 #include <stdexcept>
 
@@ -115,4 +116,38 @@ TEST(PluginCalls, AskAHostForItsVersionUnlessItRenders) {
     EXPECT_EQ(host.Run(), kDone) << test.major << '.' << test.minor;
     EXPECT_EQ(host.Count("VERS"), test.requests);
   }
+}
+
+TEST(PluginProgress, TellsWhatWasDoneAtTheReportBefore) {
+  using namespace plugins;
+  TessmoHost host;
+  std::string reports;
+  host.services[Code("STAT")] = [&](void* block) {
+    auto& status = *static_cast<StatusBlock*>(block);
+    char text[100];
+    std::snprintf(text, sizeof text, "%s, %s: %.2f %u/%u %u; ", status.title.characters,
+                  status.item.characters, double(status.fraction), status.numbers[2], status.numbers[1],
+                  status.started);
+    reports += text;
+    status.started = 1;
+    return kDone;
+  };
+  host.services[Code("RSET")] = [&](void*) {  // during a call
+    const PluginProgress outer;
+    PluginProgressStart("Work", 10, "Title");
+    EXPECT_TRUE(PluginProgressStep(3));  // too soon for a report
+    EXPECT_TRUE(PluginProgressStep(0));
+    EXPECT_TRUE(PluginProgressStep(4));
+    EXPECT_TRUE(PluginProgressStep(0));
+    {
+      const PluginProgress inner;
+      PluginProgressStart("Part", 0);
+      EXPECT_TRUE(PluginProgressStep(0));
+    }
+    host.services[Code("STAT")] = [](void*) { return kCanceled; };
+    EXPECT_FALSE(PluginProgressStep(0));
+    return kDone;
+  };
+  host.SetMatrices();
+  EXPECT_EQ(reports, "Title, Work: 0.00 0/10 0; Title, Work: 0.30 3/10 1; Title, Part: 0.00 0/0 0; ");
 }
