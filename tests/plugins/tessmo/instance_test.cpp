@@ -101,12 +101,11 @@ TEST(TessmoInstance, ACopiedObjectGetsItsOwn) {
   ASSERT_EQ(original.Call("INIT"), kDone);
   ASSERT_EQ(original.Call("ICHN"), kDone);
   copy.data = original.data;
-  copy.services[Code("ALOC")] = [](void*) { return kNoMemory; };
+  copy.refusedRequest = 0;  // of room for its settings
   copy.groups = {Quad(10, 10)};
   EXPECT_EQ(copy.Generate(), kNoMemory);
   EXPECT_EQ(copy.Count("DELG"), 0);
 
-  copy.services.erase(Code("ALOC"));
   copy.data = original.data;
   copy.length = 5, copy.steps = 9;
   ASSERT_EQ(copy.Call("LCHN"), kDone);

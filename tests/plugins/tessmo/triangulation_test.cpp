@@ -157,6 +157,27 @@ TEST(Tessmo, KeepsAClosedShapeClosedAndAllThatItsCornersHave) {
   }
 }
 
+// Their sides have long and short edges in every order.
+TEST(Tessmo, KeepsCrookedBlocksClosed) {
+  for (int i = 0; i < 200; ++i) {
+    const double slopes[] = {0.03 * (i % 5), 0.04 * (i % 7), 0.05 * (i % 3)};
+    PluginMesh block = Block({4, 5, 6});
+    for (AddVertexBlock& vertex : block.vertices) {
+      auto& [x, y, z] = vertex.position;
+      const double depth = 1 + slopes[0] * x + slopes[1] * y + slopes[2] * z;  // planes stay planes
+      for (double& part : vertex.position) part /= depth;
+    }
+    const Body before = Measure(block);
+    TessmoHost host({.segmentLength = 1 + 0.02f * float(i), .steps = 1 + i % 2, .splitQuads = i / 2 % 2});
+    host.groups = {block};
+    ASSERT_EQ(host.Run(), kDone);
+    const Body after = Measure(host.built);
+    EXPECT_EQ(after.openEdges, 0) << i;
+    EXPECT_NEAR(after.area, before.area, before.area * 1e-5) << i;
+    EXPECT_NEAR(after.volume, before.volume, before.volume * 1e-5) << i;
+  }
+}
+
 TEST(Tessmo, WeighsFacetsByTheirColors) {
   constexpr size_t kUniform = 64;
   const struct {
@@ -220,6 +241,7 @@ TEST(Tessmo, DropsFacetsThatAreNone) {
   AddFacet(mesh, {1, 2, 4}, 1);
   AddFacet(mesh, {4, 1, 2}, 2);     // the one before
   AddFacet(mesh, {2, 3, 4}, 3);     // without area
+  AddFacet(mesh, {3, 1, 2, 3}, 8);  // with a single edge
   AddFacet(mesh, {1, 2, 4, 5}, 4);  // more than the one before
   AddFacet(mesh, {2, 4, 6}, 5);     // small, but there
   AddFacet(mesh, {1, 2}, 6);

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdio>
 #include <functional>
+#include <sstream>
 #include <stdexcept>
 
 #include "plugins/sdk/host.h"
@@ -121,14 +121,11 @@ TEST(PluginCalls, AskAHostForItsVersionUnlessItRenders) {
 TEST(PluginProgress, TellsWhatWasDoneAtTheReportBefore) {
   using namespace plugins;
   TessmoHost host;
-  std::string reports;
+  std::ostringstream reports;
   host.services[Code("STAT")] = [&](void* block) {
     auto& status = *static_cast<StatusBlock*>(block);
-    char text[100];
-    std::snprintf(text, sizeof text, "%s, %s: %.2f %u/%u %u; ", status.title.characters,
-                  status.item.characters, double(status.fraction), status.numbers[2], status.numbers[1],
-                  status.started);
-    reports += text;
+    reports << status.title.characters << ", " << status.item.characters << ": " << status.fraction << ' '
+            << status.numbers[2] << '/' << status.numbers[1] << ' ' << status.started << "; ";
     status.started = 1;
     return kDone;
   };
@@ -149,5 +146,5 @@ TEST(PluginProgress, TellsWhatWasDoneAtTheReportBefore) {
     return kDone;
   };
   host.SetMatrices();
-  EXPECT_EQ(reports, "Title, Work: 0.00 0/10 0; Title, Work: 0.30 3/10 1; Title, Part: 0.00 0/0 0; ");
+  EXPECT_EQ(reports.str(), "Title, Work: 0 0/10 0; Title, Work: 0.3 3/10 1; Title, Part: 0 0/0 0; ");
 }
