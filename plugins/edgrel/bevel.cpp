@@ -53,8 +53,10 @@ static Bevel NearCorners(const BevelledFacet& facet, const Vector3& point, const
     }
     if (distance < blendRadius) blend = std::max(blend, 1 - distance / blendRadius);
   }
-  const float smooth = (3 - 2 * blend) * blend * blend;
-  edgeWidth = (1 - smooth) * parameters.edgeWidth + smooth * parameters.cornerWidth;
+  if (blend > 0) {
+    const float share = (3 - 2 * blend) * blend * blend;
+    edgeWidth = (1 - share) * parameters.edgeWidth + share * parameters.cornerWidth;
+  }
   if (bevel.closeness > 0) bevel.direction = Normalize(bevel.direction);
   return bevel;
 }

@@ -36,6 +36,7 @@ int32_t ZqShaderInformation(ShaderInformationRecord* record) {
 }
 
 int32_t ZqShaderInitialize(ShaderInitializeRecord* record) {
+  if (host.release && host.release != record->release) EdgrelForgetEdges();  // while their memory can go back
   host.allocate = record->allocate;
   host.release = record->release;
   allocatorHooks = {

@@ -37,7 +37,10 @@ uint64_t Hash(int64_t x, int64_t y, int64_t z, uint32_t set) {
 }
 
 bool AreClose(const Vector3& a, const Vector3& b) {
-  const auto areClose = [](double x, double y) { return std::abs(x - y) < Welder::kTolerance; };
+  // What is no number, or infinite, is in one place with its like: else many of them would take for ever.
+  const auto areClose = [](double x, double y) {
+    return std::abs(x - y) < Welder::kTolerance || x == y || (std::isnan(x) && std::isnan(y));
+  };
   return areClose(a.x, b.x) && areClose(a.y, b.y) && areClose(a.z, b.z);
 }
 
