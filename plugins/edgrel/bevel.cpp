@@ -1,24 +1,26 @@
 #include "plugins/edgrel/bevel.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace plugins {
 
-// From the point, to the nearest place on the edge.
-struct EdgeDistance {
-  float distance;
-  float share;  // of the edge that lies before that place
-};
+// Spares most points the root. What rounding might decide is not far.
+static bool IsFar(float squaredDistance, float reach) { return squaredDistance > reach * reach * 1.0001f; }
 
-static EdgeDistance DistanceToEdge(const BevelledFacet::Edge& edge, const Vector3& point) {
-  const Vector3 way = edge.end - edge.start;
-  const float length = Length(way);
-  if (length < 0.00001f) return {Length(point - (edge.start + edge.end) * 0.5f), 0.5f};
-  const Vector3 direction = way * (1 / length), fromStart = point - edge.start;
-  const float along = Dot(fromStart, direction);
-  if (along < 0) return {Length(fromStart), 0};
-  if (along > length) return {Length(point - edge.end), 1};
-  return {Length(fromStart - direction * along), along / length};
+// From the nearest place on the edge. `along` tells how far from its start that lies.
+static Vector3 WayFromEdge(const BevelledFacet::Edge& edge, const Vector3& point, float& along) {
+  const Vector3 fromStart = point - edge.start;
+  along = Dot(fromStart, edge.direction);
+  if (along >= 0 && along <= edge.length) return fromStart - edge.direction * along;
+  const bool isBefore = along < 0;
+  along = isBefore ? 0 : edge.length;
+  return isBefore ? fromStart : point - edge.end;
+}
+
+static Vector3 NormalOnEdge(const BevelledFacet::Edge& edge, float along) {
+  const float share = edge.length > 0 ? along / edge.length : 0.5f;
+  return Normalize(edge.startNormal * (1 - share) + edge.endNormal * share);
 }
 
 static Bevel NearEdges(const BevelledFacet& facet, const Vector3& point, float width, bool wantsDirection) {
@@ -26,13 +28,15 @@ static Bevel NearEdges(const BevelledFacet& facet, const Vector3& point, float w
   if (width == 0) return bevel;
   for (int i = 0; i < facet.edgeCount; ++i) {
     const BevelledFacet::Edge& edge = facet.edges[i];
-    const auto [distance, share] = DistanceToEdge(edge, point);
+    float along;
+    const Vector3 way = WayFromEdge(edge, point, along);
+    const float square = Dot(way, way);
+    if (IsFar(square, width)) continue;
+    const float distance = std::sqrt(square);
     if (!(distance <= width)) continue;
     const float closeness = 1 - distance / width;
     bevel.closeness = std::max(bevel.closeness, closeness);
-    if (!wantsDirection) continue;
-    const Vector3 normal = Normalize(edge.startNormal * (1 - share) + edge.endNormal * share);
-    bevel.direction = bevel.direction + normal * closeness;
+    if (wantsDirection) bevel.direction = bevel.direction + NormalOnEdge(edge, along) * closeness;
   }
   if (bevel.closeness > 0 && wantsDirection) bevel.direction = Normalize(bevel.direction);
   return bevel;
@@ -43,6 +47,7 @@ static Bevel NearCorners(const BevelledFacet& facet, const Vector3& point, const
                          float& edgeWidth) {
   const float radius = parameters.cornerRadius, blendRadius = parameters.cornerBlendRadius;
   Bevel bevel;
+  if (!(radius > 0 || blendRadius > 0)) return bevel;
   float blend = 0;
   for (int i = 0; i < facet.cornerCount; ++i) {
     const float distance = Length(point - facet.corners[i].position);
@@ -76,13 +81,17 @@ bool EdgrelQueryBevel(const BevelledFacet& facet, const plugin_protocol::Double3
   const Bevel corners = NearCorners(facet, place, parameters, width);
   const Bevel edges = NearEdges(facet, place, width, parameters.bendsNormals);
   const bool isNearCorner = corners.closeness > 0, isNearEdge = edges.closeness > 0;
+  if (!isNearCorner && !isNearEdge) return false;
+  out.closeness = std::max(corners.closeness, edges.closeness);
+  if (!parameters.bendsNormals) return true;
   if (isNearCorner && isNearEdge) {
-    out.closeness = std::max(corners.closeness, edges.closeness);
-    if (parameters.bendsNormals) out.direction = BlendDirections(edges, corners);
+    out.direction = BlendDirections(edges, corners);
+  } else if (isNearCorner) {
+    out.direction = corners.direction;
   } else {
-    out = isNearCorner ? corners : edges;
+    out.direction = edges.direction;
   }
-  return isNearCorner || isNearEdge;
+  return true;
 }
 
 }  // namespace plugins

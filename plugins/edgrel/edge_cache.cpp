@@ -15,9 +15,7 @@ namespace plugins {
 
 using namespace plugin_protocol;
 
-Vector3 Normalize(const Vector3& vector) {
-  const float length = Length(vector);
-  if (!(length < 0.00001f)) return vector * (1 / length);
+Vector3 NearestAxis(const Vector3& vector) {
   const float x = std::abs(vector.x), y = std::abs(vector.y), z = std::abs(vector.z);
   if (x >= y && x >= z) return {vector.x < 0 ? -1.0f : 1.0f, 0, 0};
   if (y >= z) return {0, vector.y < 0 ? -1.0f : 1.0f, 0};
@@ -284,6 +282,17 @@ Vector3 EdgeCacheNode::EdgeNormal(int32_t from, int32_t to) const {
   return NormalOf(from);
 }
 
+BevelledFacet::Edge EdgeCacheNode::EdgeBetween(int32_t from, int32_t to) const {
+  const Vector3 &start = PositionOf(from), &end = PositionOf(to), way = end - start;
+  const Vector3 startNormal = EdgeNormal(from, to), endNormal = EdgeNormal(to, from);
+  const float length = Length(way);
+  if (length < kHardlyAnyLength) {
+    const Vector3 middle = (start + end) * 0.5f;
+    return {middle, middle, {}, 0, startNormal, endNormal};
+  }
+  return {start, end, way * (1 / length), length, startNormal, endNormal};
+}
+
 bool EdgeCacheNode::Find(uint32_t facetReference, BevelledFacet& out) const {
   const auto found = std::ranges::lower_bound(facets, facetReference, {}, &Facet::reference);
   if (found == facets.end() || found->reference != facetReference) return false;
@@ -301,8 +310,7 @@ bool EdgeCacheNode::Find(uint32_t facetReference, BevelledFacet& out) const {
       if (neighbor == kNone || out.edgeCount == BevelledFacet::kMostEdges) continue;
       if (std::find(listed, listed + out.edgeCount, edge) != listed + out.edgeCount) continue;
       listed[out.edgeCount] = edge;
-      out.edges[out.edgeCount++] = {PositionOf(vertex), PositionOf(neighbor), EdgeNormal(vertex, neighbor),
-                                    EdgeNormal(neighbor, vertex)};
+      out.edges[out.edgeCount++] = EdgeBetween(vertex, neighbor);
     }
   }
   return true;

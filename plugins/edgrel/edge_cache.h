@@ -10,10 +10,13 @@
 // The hard edges of meshes: those at which the two facets have different normals.
 namespace plugins {
 
+constexpr float kHardlyAnyLength = 0.00001f;
+
 // A facet that touches a hard edge, with all that a bevel on it needs.
 struct BevelledFacet {
   struct Edge {
-    Vector3 start, end;
+    Vector3 start, end, direction;
+    float length;                    // 0 for an edge that has hardly any; it lies in one point then
     Vector3 startNormal, endNormal;  // halfway between those of the two facets
   };
   struct Corner {
@@ -62,6 +65,7 @@ class EdgeCacheNode {
   bool IsAtHardEdge(const Facet& facet) const;
   Vector3 SumOfNormals(const Facet& facet) const;
   Vector3 EdgeNormal(int32_t from, int32_t to) const;
+  BevelledFacet::Edge EdgeBetween(int32_t from, int32_t to) const;
   const Vector3& PositionOf(int32_t vertex) const { return positions[vertices[vertex].position]; }
   const Vector3& NormalOf(int32_t vertex) const { return normals[vertices[vertex].normal]; }
 
@@ -71,8 +75,13 @@ class EdgeCacheNode {
   PluginArray<Vector3> positions, normals, edgeNormals, cornerDirections;
 };
 
+Vector3 NearestAxis(const Vector3& vector);
+
 // Of length 1. What has hardly any length becomes the axis to which it is nearest.
-Vector3 Normalize(const Vector3& vector);
+inline Vector3 Normalize(const Vector3& vector) {
+  const float length = Length(vector);
+  return length < kHardlyAnyLength ? NearestAxis(vector) : vector * (1 / length);
+}
 
 // The group's edges, found when they are asked for first. Null when that fails.
 const EdgeCacheNode* GetEdges(void* group, plugin_protocol::GeometryQueryFunction query);

@@ -218,6 +218,37 @@ TEST(Edgrel, ForgetsMeshesWithEachUse) {
   EXPECT_EQ(host.Shade(0, {2, 0, -1}).amount, 1);
 }
 
+// What was allocated before goes back to where it came from.
+TEST(Edgrel, TakesMemoryFromTheHostOfItsLastUse) {
+  static int blocks;
+  blocks = 0;
+  ShaderHost host(Cube());
+  host.Initialize(EdgrelSettings().Store());
+  host.Shade(0, {1, 0, -1});
+
+  const std::string parameters = EdgrelSettings().Store();
+  ShaderInitializeRecord other = {};
+  other.allocate = [](uint32_t size) {
+    ++blocks;
+    return std::malloc(size);
+  };
+  other.release = [](void* block) {
+    --blocks;
+    std::free(block);
+  };
+  other.parameterSize = uint32_t(parameters.size());
+  other.parameters = parameters.data();
+  EXPECT_EQ(ZqShaderInitialize(&other), 0);
+  EXPECT_EQ(host.blocks, 1);
+  EXPECT_EQ(host.Shade(0, {1, 0, -1}).amount, 1);
+  EXPECT_EQ(host.blocks, 1);
+  EXPECT_GT(blocks, 1);
+
+  ShaderFinishRecord finish{other.instance, other.allocate, other.release};
+  ZqShaderFinish(&finish);
+  EXPECT_EQ(blocks, 0);
+}
+
 // ---- What goes wrong ----
 
 TEST(Edgrel, TakesNoForeignParameters) {
