@@ -178,6 +178,36 @@ TEST_F(EdgrelPicture, ShowsTheSameBevelsWhereverTheBlockStands) {
   }
 }
 
+// Others store the same body in their own ways.
+TEST_F(EdgrelPicture, ShowsTheSameBevelsHoweverTheMeshIsStored) {
+  const Mesh block = Block();
+  Mesh backwards = block, turnedOver = block, triangles = block, split = block;
+  std::ranges::reverse(backwards.facets);
+  triangles.facets.clear();
+  for (size_t i = 0; i < block.facets.size(); ++i) {
+    const auto& [a, b, c, d] = block.facets[i].corners;
+    turnedOver.facets[i].corners = {c, b, a, d};
+    triangles.facets.push_back({kSurface, {a, b, c}});
+    triangles.facets.push_back({kSurface, {c, d, a}});
+    split.facets[i].split = uint8_t(1 + i % 2);
+  }
+  const Placement place = TurnedAboutX(0.6) * TurnedAboutY(0.5) * At({0.1, -0.2, 4});
+  const struct {
+    const char* name;
+    const Mesh& mesh;
+  } cases[] = {
+      {"backwards", backwards}, {"turned over", turnedOver}, {"triangles", triangles}, {"split", split}};
+  for (const uint32_t level : {kSmooth, kRayTraced}) {
+    for (const auto& [name, mesh] : cases) {
+      SCOPED_TRACE(std::string(name) + (level == kSmooth ? "" : ", ray traced"));
+      frame.settings.quality = level;
+      frame.groups.clear();
+      AddBlock(place, {}).formOffset = geometry.Add(mesh);
+      ExpectPicture([&](const Ray& ray) { return LookAtBlock(ray, place, Bevels().width); }, {});
+    }
+  }
+}
+
 TEST_F(EdgrelPicture, ShowsBevelsInAMirror) {
   constexpr double kMirror = 3;
   const Bevels bevels;
