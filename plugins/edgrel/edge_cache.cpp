@@ -58,6 +58,7 @@ bool EdgeCacheNode::Load(void* group, GeometryQueryFunction query) {
   if (!LoadReferences(query, Code("VREF"), group, vertexReferences)) return false;
   if (!LoadReferences(query, Code("FREF"), group, facetReferences)) return false;
 
+  facets.reserve(facetReferences.size());
   for (const uint32_t reference : facetReferences) {
     QueryFacetBlock stored{};
     stored.group = group;
@@ -72,6 +73,7 @@ bool EdgeCacheNode::Load(void* group, GeometryQueryFunction query) {
   }
 
   Welder places, directions;
+  vertices.reserve(vertexReferences.size());
   for (const uint32_t reference : vertexReferences) {
     QueryVertexBlock stored{};
     stored.group = group;
@@ -112,6 +114,7 @@ PluginArray<EdgeCacheNode::FacetEdge> EdgeCacheNode::SortEdges() const {
   for (uint32_t i = 0; i < order.size(); ++i) ranks[order[i]] = i;
 
   PluginArray<FacetEdge> edges;
+  edges.reserve(4 * facets.size());
   for (const Facet& facet : facets) {
     const int count = facet.CornerCount();
     for (int i = 0; count > 2 && i < count; ++i) {
