@@ -93,12 +93,11 @@ static Vector3 LimitBend(const Vector3& normal, const Vector3& bent, const Vecto
   const bool grows = before < after;
   const float limit = grows ? before * factor : before / factor;
   if (grows ? after < limit : after > limit) return bent;
-  Vector3 low = normal, high = bent, middle = bent;
+  Vector3 ends[] = {normal, bent}, middle;
   for (int i = 0; i < 10; ++i) {
-    middle = Normalize(low + high);
+    middle = Normalize(ends[0] + ends[1]);
     const float reached = Dot(eye, middle);
-    const bool isBeyond = grows ? reached > limit : reached <= limit;
-    (isBeyond ? high : low) = middle;
+    ends[grows ? reached > limit : reached <= limit] = middle;
   }
   return middle;
 }
