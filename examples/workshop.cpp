@@ -97,7 +97,8 @@ static void AddColumns(Models& models, const std::string& programFolder) {
 
 static std::string EdgrelParameters(float width) {
   constexpr uint32_t kNoColor = 0, kBendsNormals = 1;
-  constexpr float kExponent = 1, kStrength = 1, kLimit = 2;
+  constexpr float kExponent = 1, kStrength = 1;
+  constexpr float kLimit = 0;  // with more, edges that face away mirror the inside of the dice
   ByteWriter out;
   out.Add(FourCC("EDGL"), uint32_t{1}, kNoColor, uint32_t{0}, uint32_t{0}, int32_t{0}, kExponent,
           kBendsNormals, kStrength, kLimit, width, width, width, 2 * width);
