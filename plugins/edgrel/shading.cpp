@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "plugins/edgrel/bevel.h"
+#include "plugins/sdk/color_weight.h"
 
 namespace plugins {
 
@@ -31,29 +32,8 @@ static bool EdgrelPrepare(EdgrelInstance& instance, ShaderCallRecord& call, cons
   return instance.state == EdgrelInstance::kShades;
 }
 
-// From the surface's colour: its brightness (1), red (3), green (5) or blue (7), or what lacks to 1.
-static float EdgrelWeightSource(int32_t source, const Float3& color) {
-  const float brightness = 0.3f * color.x + 0.59f * color.y + 0.11f * color.z;
-  switch (source) {
-    case 1:
-      return brightness;
-    case 2:
-      return 1 - brightness;
-    case 3:
-      return color.x;
-    case 4:
-      return 1 - color.x;
-    case 5:
-      return color.y;
-    case 6:
-      return 1 - color.y;
-    case 7:
-      return color.z;
-    case 8:
-      return 1 - color.z;
-    default:
-      return 1;
-  }
+static float EdgrelWeightSource(int32_t source, const Vector3& color) {
+  return ColorWeight(source, color, 0.3f * color.x + 0.59f * color.y + 0.11f * color.z);
 }
 
 // Neighbouring points mostly lie on one facet.
@@ -121,7 +101,7 @@ void EdgrelShade(EdgrelInstance& instance, ShaderCallRecord& call, const ShaderH
   const BevelledFacet* const facet = FindFacet(instance, call);
   if (!facet) return;
   const EdgrelParameters& parameters = instance.parameters;
-  const float weight = EdgrelWeightSource(parameters.weightSource, call.surface->color);
+  const float weight = EdgrelWeightSource(parameters.weightSource, FromHost(call.surface->color));
   Bevel bevel;
   if (!(weight > 0) || !EdgrelQueryBevel(*facet, call.point->point, parameters, bevel)) return;
 

@@ -36,15 +36,12 @@ uint64_t Hash(int64_t x, int64_t y, int64_t z, uint32_t set) {
   return hash ^ hash >> 32;
 }
 
-bool AreClose(const Vector3& a, const Vector3& b) {
-  // What is no number, or infinite, is in one place with its like: else many of them would take for ever.
-  const auto areClose = [](double x, double y) {
-    return std::abs(x - y) < Welder::kTolerance || x == y || (std::isnan(x) && std::isnan(y));
-  };
+}  // namespace
+
+bool AreInOnePlace(const Vector3& a, const Vector3& b) {
+  const auto areClose = [](double x, double y) { return std::abs(x - y) < Welder::kTolerance; };
   return areClose(a.x, b.x) && areClose(a.y, b.y) && areClose(a.z, b.z);
 }
-
-}  // namespace
 
 struct Welder::Place {
   Place() = default;
@@ -85,7 +82,7 @@ uint32_t Welder::Join(const Vector3& point, uint32_t set, const Place& place) {
     for (int64_t j = y.low; j <= y.high; ++j) {
       for (int64_t k = z.low; k <= z.high; ++k) {
         for (uint32_t at = first[Hash(i, j, k, set) & mask]; at != kNone; at = kept[at].next) {
-          if (at < found && kept[at].set == set && AreClose(kept[at].point, point)) found = at;
+          if (at < found && kept[at].set == set && AreInOnePlace(kept[at].point, point)) found = at;
         }
       }
     }

@@ -7,6 +7,9 @@
 
 namespace plugins {
 
+// Whether two points differ by less than the welder's tolerance on every axis.
+bool AreInOnePlace(const Vector3& a, const Vector3& b);
+
 // Finds points in one place. Each joins the first one that was kept within the tolerance on every axis, or is
 // kept itself.
 class Welder {

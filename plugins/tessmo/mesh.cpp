@@ -11,11 +11,6 @@
 
 namespace plugins {
 
-bool AreInOnePlace(const Vector3& a, const Vector3& b) {
-  const auto areClose = [](double x, double y) { return std::abs(x - y) < Welder::kTolerance; };
-  return areClose(a.x, b.x) && areClose(a.y, b.y) && areClose(a.z, b.z);
-}
-
 // ---- Facets that are none ----
 
 static void DropShortEdges(const TessmoMesh& mesh, TessmoFacet& facet) {

@@ -39,9 +39,6 @@ struct TessmoMesh {
   MarkerQuad marker;
 };
 
-// Whether two points are so close that an edge between them is none.
-bool AreInOnePlace(const Vector3& a, const Vector3& b);
-
 // Both answer how many facets they removed.
 uint32_t TessmoRemoveDegenerateFacets(TessmoMesh& mesh);  // those left with fewer than three places
 uint32_t TessmoRemoveDuplicateFacets(TessmoMesh& mesh);   // all but the first on the same vertices

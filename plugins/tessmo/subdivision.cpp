@@ -5,33 +5,14 @@
 #include <bit>
 #include <string_view>
 
+#include "plugins/sdk/color_weight.h"
 #include "plugins/sdk/progress.h"
 #include "plugins/tessmo/color_word.h"
 
 namespace plugins {
 
 float TessmoChannelWeight(const Vector3& color, int32_t channel) {
-  const float mean = (color.x + color.y + color.z) * 0.33333334f;
-  switch (channel) {
-    case 1:
-      return mean;
-    case 2:
-      return 1 - mean;
-    case 3:
-      return color.x;
-    case 4:
-      return 1 - color.x;
-    case 5:
-      return color.y;
-    case 6:
-      return 1 - color.y;
-    case 7:
-      return color.z;
-    case 8:
-      return 1 - color.z;
-    default:
-      return 1;
-  }
+  return ColorWeight(channel, color, (color.x + color.y + color.z) * 0.33333334f);
 }
 
 // ---- How facets are cut ----

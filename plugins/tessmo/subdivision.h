@@ -9,7 +9,7 @@ namespace plugins {
 // up. False when the person cancels.
 bool TessmoSubdivide(TessmoMesh& mesh, const TessmoInstance& settings, TessmoInstance::Weighting weighting);
 
-// From 0 to 1: the mean of the colour (1), its red (3), green (5) or blue (7), or what lacks to 1 (2, 4, 6,
+// With the mean of the parts as brightness.
 // 8).
 float TessmoChannelWeight(const Vector3& color, int32_t channel);
 

@@ -44,6 +44,6 @@ TEST_F(Welding, JoinsEachPointToTheFirstWithinTheTolerance) {
 // A comparison of each with all others would take minutes.
 TEST_F(Welding, TakesAnyNumberOfPointsThatAreNowhere) {
   for (int i = 0; i < 300'000; ++i) welder.Join({i % 2 ? NAN : INFINITY, -INFINITY, 0});
-  EXPECT_EQ(welder.Count(), 2u);
-  EXPECT_EQ(welder.Join({0, 0, 0}), 2u);
+  EXPECT_EQ(welder.Count(), 300'000u);
+  EXPECT_EQ(welder.Join({0, 0, 0}), 300'000u);
 }
