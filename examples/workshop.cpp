@@ -124,7 +124,7 @@ Example Workshop(const std::string& programFolder) {
   models.Add(Shell(programFolder, {240, 196, 150}), kPolished, Scaled(0.85) * kUpright * At({0.4, 0.55, 1}));
   AddDice(models, programFolder);
 
-  Frame frame = StillFrame(Facing({0.6, 2.6, -8.5}, {0.1, 1.4, 0}), 1.75);
+  Frame frame = StillFrame(Facing({0.6, 2.6, -8.5}, {0.3, 1.4, 0}), 1.72);
   frame.lights = {{.kind = Light::point,
                    .red = 65535,
                    .green = 62000,
