@@ -116,7 +116,24 @@ struct Save {
   PluginChannelQuery channels;
 };
 
+struct List {
+  void BeginGroup(const char*) {}
+  void EndGroup() {}
+  void Real(std::string_view, double, uint32_t& id) { ids.push_back(&id); }
+  void Count(std::string_view, int32_t, uint32_t& id) { ids.push_back(&id); }
+  std::vector<uint32_t*> ids;
+};
+
 }  // namespace
+
+void CurvaneTakeChannels(CurvaneInstance& instance, CurvaneInstance& from) {
+  List own, other;
+  ForEachChannel(instance, own);
+  ForEachChannel(from, other);
+  instance.hasChannels = from.hasChannels && own.ids.size() == other.ids.size();
+  if (!instance.hasChannels) return;
+  for (size_t i = 0; i < own.ids.size(); ++i) *own.ids[i] = *other.ids[i];
+}
 
 void CurvaneDeclareChannels(CurvaneInstance& instance) {
   Declare declare;

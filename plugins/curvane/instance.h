@@ -1,12 +1,14 @@
 #pragma once
 
+#include <memory>
+
 #include "plugins/curvane/formulas/expression_server.h"
 #include "plugins/curvane/formulas/formula_set.h"
 
 namespace plugins {
 
 // What an object that uses Curvane has set.
-struct CurvaneInstance {
+struct CurvaneInstance : std::enable_shared_from_this<CurvaneInstance> {
   CurvaneInstance() : formulas(MakeFormulaSet()) {}
 
   bool Read(CStream& stream);
@@ -32,6 +34,7 @@ CurvaneInstance* CurvaneGetInstance();  // of the current call; null when there 
 // Once a person has confirmed new settings: into the host's channels and the scene.
 void CurvaneCommit(CurvaneInstance& instance);
 
+void CurvaneTakeChannels(CurvaneInstance& instance, CurvaneInstance& from);  // which has the same formulas
 void CurvaneDeclareChannels(CurvaneInstance& instance);
 void CurvaneReadChannels(CurvaneInstance& instance);
 void CurvaneFinish();

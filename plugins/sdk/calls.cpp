@@ -19,6 +19,7 @@ static struct Calls {
   PluginHostEnvironment host;
 } calls;
 
+std::span<PluginCallContext> CallsInProgress() { return {calls.contexts, size_t(calls.depth)}; }
 PluginCallContext& CurrentCall() { return calls.contexts[calls.depth - 1]; }
 
 int32_t PluginFindContext(uint32_t selector) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "engine/plugins/protocol/geometry_protocol.h"
 #include "plugins/sdk/matrices.h"
 
@@ -23,6 +25,7 @@ struct PluginCallContext {
 // The one export. Calls from within a call are served too, ten at most, and none while geometry is made.
 int32_t PluginServeCall(uint32_t selector, uint32_t recordSize, void* record);
 
+std::span<PluginCallContext> CallsInProgress();
 PluginCallContext& CurrentCall();              // the innermost one; there must be one
 int32_t PluginFindContext(uint32_t selector);  // its place among the calls in progress, -1 for none
 

@@ -88,12 +88,17 @@ bool PluginResizeData(int64_t newDataSize, int64_t newSecondSize) {
     CurrentCall().Fail(kNoMemory);
     return false;
   }
-  const uint32_t dataSize = request.dataSize, secondSize = request.secondSize;
+  const ResizeDataBlock before = request;
   if (!PluginCallHost(Code("ALOC"), request)) return false;
-  record.data = request.data;
-  record.dataSize = dataSize;
-  record.second = request.second;
-  record.secondSize = secondSize;
+  // Calls about the same object may wait for this one, as while its settings are open.
+  for (const PluginCallContext& call : CallsInProgress()) {
+    PluginRecordHeader& waiting = *call.record;
+    if (waiting.hostReference != record.hostReference || waiting.data != before.data) continue;
+    waiting.data = request.data;
+    waiting.dataSize = before.dataSize;
+    waiting.second = request.second;
+    waiting.secondSize = before.secondSize;
+  }
   return true;
 }
 

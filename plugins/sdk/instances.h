@@ -14,7 +14,9 @@ namespace plugins {
 
 // The plug-in's instances: one for each object of the scene that uses it. An object's data block has the
 // number of its instance, and behind it the parameters. A number from an older run of the host is none of
-// these, as the first one is chosen at random. Instances have a `hostReference`, and are read and written by
+// these, as the first one is chosen at random. Instances have a `hostReference`, derive from
+// std::enable_shared_from_this, since the host may finish an object while its settings are open, and are read
+// and written by
 //
 //   bool Read(CStream& stream);
 //   void Write(CStream& stream) const;
@@ -48,8 +50,8 @@ class InstanceTable {
     constexpr size_t kNumber = sizeof(uint32_t);
     CStream measured;
     instance.Write(measured);
-    if (!PluginResizeData(int64_t(measured.count + kNumber), 0)) return false;
     const auto entry = std::ranges::find(entries, &instance, [](const Entry& e) { return e.instance.get(); });
+    if (entry == entries.end() || !PluginResizeData(int64_t(measured.count + kNumber), 0)) return false;
     SetInstanceNumber(entry->number);
     const plugin_protocol::PluginRecordHeader& record = *CurrentCall().record;
     CMemStream stream(std::span(static_cast<uint8_t*>(record.data), record.dataSize).subspan(kNumber));
@@ -65,7 +67,7 @@ class InstanceTable {
  private:
   struct Entry {
     uint32_t number;
-    std::unique_ptr<Instance> instance;
+    std::shared_ptr<Instance> instance;
   };
 
   uint32_t NewNumber() {

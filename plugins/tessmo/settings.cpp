@@ -18,7 +18,7 @@ bool TessmoInstance::Read(CStream& stream) {
   ReadFields{stream}(magic, version);
   if (magic == kMagic) PassFields(ReadFields{stream}, *this);
   const bool isWhole = magic == kMagic && !stream.error;
-  if (!isWhole) *this = {};
+  if (!isWhole) *this = TessmoInstance();
   return isWhole;
 }
 

@@ -1,13 +1,14 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 
 #include "plugins/sdk/streams.h"
 
 namespace plugins {
 
 // What an object that uses Tessmo has set.
-struct TessmoInstance {
+struct TessmoInstance : std::enable_shared_from_this<TessmoInstance> {
   enum Weighting : int32_t { kUniform = 1, kWeightMap, kVertexColors, kFacetColors };
   enum Applies : int32_t { kAlways = 1, kInRenderer, kOutsideRenderer };
 

@@ -18,7 +18,7 @@ enum Item : int32_t {
 };
 
 CTessmoDialog::CTessmoDialog(TessmoInstance& instance)
-    : CZqU_Window(kLayout, "Tessmo 1.0"), instance(instance), edited(instance) {
+    : CZqU_Window(kLayout, "Tessmo 1.0"), instance(instance.weak_from_this()), edited(instance) {
   EnableColorChannel();
 }
 
@@ -49,16 +49,17 @@ void CTessmoDialog::EnableColorChannel() {
   PluginSetControlEnableIfChanged(Find(kColorChannel), hasColors);
 }
 
-void CTessmoDialog::Apply() {
-  instance = edited;
-  TessmoApply(instance);
+bool CTessmoDialog::Apply() {
+  const std::shared_ptr<TessmoInstance> object = instance.lock();
+  if (!object) return false;
+  edited.lengthChannel = object->lengthChannel;  // which the host may have declared anew
+  edited.stepsChannel = object->stepsChannel;
+  *object = edited;
+  TessmoApply(*object);
+  return true;
 }
 
-bool CTessmoDialog::Run() {
-  const bool isConfirmed = CZqU_Window::Run();
-  if (isConfirmed) Apply();
-  return isConfirmed;
-}
+bool CTessmoDialog::Run() { return CZqU_Window::Run() && Apply(); }
 
 // The renderer has no weight maps, so two of the items exclude each other.
 void CTessmoDialog::ItemHit(int32_t itemId) {
@@ -67,8 +68,7 @@ void CTessmoDialog::ItemHit(int32_t itemId) {
   const bool isOutside = edited.applyWhen == TessmoInstance::kOutsideRenderer;
   switch (itemId) {
     case kApply:
-      Apply();
-      PluginResetHost();
+      if (Apply()) PluginResetHost();
       break;
     case kWeighting:
       if (usesMap) {

@@ -19,9 +19,9 @@ class CTessmoDialog : public CZqU_Window {
 
  private:
   void EnableColorChannel();
-  void Apply();
+  bool Apply();  // false when the host has finished the object meanwhile
 
-  TessmoInstance& instance;
+  const std::weak_ptr<TessmoInstance> instance;
   TessmoInstance edited;
 };
 

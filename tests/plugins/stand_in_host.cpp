@@ -155,7 +155,9 @@ int32_t StandInHost::Serve(uint32_t code, uint32_t size, void* block) {
     case Code("ALOC"): {
       auto& request = *static_cast<ResizeDataBlock*>(block);
       if (request.data != (data.empty() ? nullptr : data.data())) return kBadRecord;
-      data.resize(request.dataSize);
+      std::vector<uint8_t> moved = data;  // never where it was
+      moved.resize(request.dataSize);
+      data.swap(moved);
       request.data = data.data();
       return kDone;
     }

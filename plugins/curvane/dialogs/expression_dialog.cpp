@@ -18,22 +18,27 @@ static void MoveEdges(ZqControl* control, int32_t left, int32_t right) {
 CExprDialog::CExprDialog(const std::string& text, int32_t width) : CZqU_Window(kLayout, "Edit Expression") {
   PluginSetControlText(Find(kText), text);
   start = GetClientSize();
-  const int32_t wider = width == 0 ? 0 : width - start.width;
-  if (wider <= 0) return;
-  SetClientSize({width, start.height});
+  const int32_t wider = PluginLimitSize({width, start.height}, start, Widest()).width - start.width;
+  if (wider == 0) return;
+  SetClientSize({start.width + wider, start.height});
   MoveEdges(Find(kGrip), wider, wider);
   Resized(wider, 0);
+  PlaceOnMonitor(0.5, 0.5);
+}
+
+WindowSize CExprDialog::Widest() const {
+  constexpr int32_t kMostWider = 2000;
+  return {start.width + kMostWider, start.height};
 }
 
 std::string CExprDialog::Text() const { return PluginGetControlText(Find(kText)); }
 
 void CExprDialog::ItemHit(int32_t itemId) {
-  constexpr int32_t kMostWider = 2000;
   if (itemId == kClear) {
     PluginSetControlText(Find(kText), "");
     Zq_StopDialog(dialog, 1);
   } else if (itemId == kGrip) {
-    TrackSizeGrip(kGrip, start, WindowSize{start.width + kMostWider, start.height}, false);
+    TrackSizeGrip(kGrip, start, Widest(), false);
   } else {
     CZqU_Window::ItemHit(itemId);
   }

@@ -17,6 +17,8 @@ class CExprDialog : public CZqU_Window {
   int32_t Width() const { return GetClientSize().width; }
 
  private:
+  WindowSize Widest() const;
+
   WindowSize start;  // of the layout
 };
 

@@ -52,7 +52,7 @@ void CFormDialog::ShowPresets() {
       presets.Append(name);
     }
   }
-  while (presets.Count() > count) presets.Remove(presets.Count() - 1);
+  for (int32_t i = presets.Count(); i > count; --i) presets.Remove(i - 1);
   presets.Select(0, true);
   ShowPreview();
 }

@@ -1,5 +1,8 @@
 #include "plugins/curvane/dialogs/settings_dialog.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "plugins/curvane/dialogs/expression_dialog.h"
 #include "plugins/curvane/dialogs/formula_dialog.h"
 #include "plugins/sdk/dialogs/control_access.h"
@@ -8,7 +11,7 @@
 
 namespace plugins {
 
-constexpr int32_t kLayout = 21000, kMostRows = 10;
+constexpr int32_t kLayout = 21000, kMostRows = 10, kMostFormulas = 10;
 enum Item : int32_t {
   kApply = 3,
   kScale = 4,
@@ -30,21 +33,28 @@ enum Item : int32_t {
 };
 
 CCurvaneDialog::CCurvaneDialog(CurvaneInstance& instance)
-    : CZqU_Window(kLayout, "Curvane 1.0b3"), instance(instance), edited(instance) {
+    : CZqU_Window(kLayout, "Curvane 1.0b3"), instance(instance.weak_from_this()), edited(instance) {
+  edited.server = {};  // the object's alone, to be closed with it
+  edited.currentFormula = std::clamp(edited.currentFormula, 0, kMostFormulas);
   PluginSetControlEnableIfChanged(Find(kApply), !edited.isFirstUse);
   Refresh();
 }
 
-void CCurvaneDialog::Apply() {
-  instance = edited;
-  CurvaneCommit(instance);
+// The host may have declared the channels anew, or found another server, while the dialog was open.
+bool CCurvaneDialog::Apply() {
+  const std::shared_ptr<CurvaneInstance> object = instance.lock();
+  if (!object) return false;
+  CurvaneInstance applied = edited;
+  applied.server = object->server;
+  applied.hasChannels = false;
+  if (!hasOtherFormulas) CurvaneTakeChannels(applied, *object);
+  *object = std::move(applied);
+  hasOtherFormulas = false;
+  CurvaneCommit(*object);
+  return true;
 }
 
-bool CCurvaneDialog::Run() {
-  const bool isConfirmed = CZqU_Window::Run();
-  if (isConfirmed) Apply();
-  return isConfirmed;
-}
+bool CCurvaneDialog::Run() { return CZqU_Window::Run() && Apply(); }
 
 // ---- Which control shows what ----
 
@@ -122,8 +132,7 @@ void CCurvaneDialog::ItemHit(int32_t itemId) {
   switch (itemId) {
     case kApply:
       ReadAll();
-      Apply();
-      PluginResetHost();
+      if (Apply()) PluginResetHost();
       break;
     case kCurrentFormula:
       ReadAllBut(kCurrentFormula);
@@ -145,8 +154,8 @@ void CCurvaneDialog::ItemHit(int32_t itemId) {
   }
 }
 
-int32_t CCurvaneDialog::KeyFilter(int32_t character, int32_t modifiers) {
-  if (character != ' ') return CZqU_Window::KeyFilter(character, modifiers);
+int32_t CCurvaneDialog::KeyFilter(int32_t character, int32_t) {
+  if (character != ' ') return 0;
   if (Zq_GetControlEnable(Find(kApply))) ItemHit(kApply);
   return 1;
 }
@@ -169,7 +178,7 @@ void CCurvaneDialog::SelectSurface() {
   *Formula() = std::move(formula);
   set.MergeRanges();
   Refresh();
-  edited.hasChannels = false;
+  hasOtherFormulas = true;
 }
 
 void CCurvaneDialog::RemoveFormula() {
@@ -180,7 +189,7 @@ void CCurvaneDialog::RemoveFormula() {
   set.formulas.erase(set.formulas.begin() + index);
   edited.currentFormula = std::min(index, set.Count() - 1) + 1;
   Refresh();
-  edited.hasChannels = false;
+  hasOtherFormulas = true;
 }
 
 void CCurvaneDialog::EditExpression(const Row& row) {
@@ -192,6 +201,7 @@ void CCurvaneDialog::EditExpression(const Row& row) {
   if (isConfirmed) row.parameter->expression = formula.parameterPool.Add(editor.Text());
   ReadItem(row.firstItem);
   SetUpRow(row);
+  EnableRows();
 }
 
 // ---- Sliders ----
@@ -207,9 +217,9 @@ void CCurvaneDialog::ValueToSlider(const Row& row) {
   parameter.minimum = std::min(parameter.minimum, parameter.value);
   parameter.maximum = std::max(parameter.maximum, parameter.value);
   const double range = parameter.maximum - parameter.minimum;
-  const double share = range > 0 ? (parameter.value - parameter.minimum) / range : 0;
+  const double share = (parameter.value - parameter.minimum) / range;
   ZqControl* const slider = Find(row.firstItem + kSlider);
-  PluginSetControlValue(slider, int32_t(share * Zq_GetControlMax(slider)));
+  PluginSetControlValue(slider, std::isfinite(share) ? int32_t(share * Zq_GetControlMax(slider)) : 0);
 }
 
 void CCurvaneDialog::SliderToValue(const Row& row) {
@@ -226,13 +236,14 @@ void CCurvaneDialog::SliderToValue(const Row& row) {
 void CCurvaneDialog::Refresh() {
   WriteAll();
   ShowFormula();
+  EnableRows();
   EnableSlotButtons();
 }
 
 void CCurvaneDialog::ShowFormula() {
   const CFormula* const formula = Formula();
   const char* const name = formula ? formula->Name() : nullptr;
-  PluginSetControlText(Find(kFormulaName), name ? name : "<unnamed>");
+  PluginSetFittingText(Find(kFormulaName), name ? name : "<unnamed>");
   for (int32_t item = kFirstRow; item < kFirstRow + kMostRows * kColumns; item += kColumns) {
     const Row row = RowOfItem(item);
     if (row.parameter) {
@@ -256,12 +267,8 @@ void CCurvaneDialog::SetUpRow(const Row& row) {
   if (!formula || !row.parameter) return;
   const CFormulaParam& parameter = *row.parameter;
   const char* const expression = formula->ExpressionOf(parameter);
-  const bool isActive = IsActive(row);
   const auto item = [&](Column column) { return Find(row.firstItem + column); };
 
-  PluginSetControlEnableIfChanged(item(kValue), isActive && !expression);
-  PluginSetControlEnableIfChanged(item(kSlider), isActive);
-  PluginSetControlEnableIfChanged(item(kButton), isActive);
   WriteItem(row.firstItem);
   if (row.index >= 0) {
     const char* const label = formula->ParamLabel(row.index);
@@ -270,7 +277,7 @@ void CCurvaneDialog::SetUpRow(const Row& row) {
   Zq_SetControlVisible(item(kValue), 1);
   Zq_SetControlVisible(item(kButton), 1);
   PlaceExpression(row, expression);
-  if (expression) PluginSetControlText(item(kExpression), expression);
+  if (expression) PluginSetFittingText(item(kExpression), expression);
   if (HasSlider(parameter)) ValueToSlider(row);
   Zq_SetControlVisible(item(kSlider), HasSlider(parameter) && !expression);
   Zq_SetControlVisible(item(kExpression), expression != nullptr);
@@ -293,8 +300,8 @@ void CCurvaneDialog::PlaceExpression(const Row& row, bool hasExpression) {
 void CCurvaneDialog::EnableRows() {
   for (int32_t item = kWeightRow; item < kFirstRow + kMostRows * kColumns; item += kColumns) {
     const Row row = RowOfItem(item);
-    if (!row.parameter) continue;
-    const bool isActive = IsActive(row), hasExpression = Formula()->ExpressionOf(*row.parameter);
+    const bool isActive = IsActive(row);
+    const bool hasExpression = row.parameter && Formula()->ExpressionOf(*row.parameter);
     PluginSetControlEnableIfChanged(Find(item + kValue), isActive && !hasExpression);
     PluginSetControlEnableIfChanged(Find(item + kSlider), isActive);
     PluginSetControlEnableIfChanged(Find(item + kButton), isActive);

@@ -31,7 +31,7 @@ class CCurvaneDialog : public CZqU_Window {
   bool IsActive(const Row& row);
   static bool HasSlider(const CFormulaParam& parameter);
 
-  void Apply();
+  bool Apply();  // false when the host has finished the object meanwhile
   void ReadAllBut(int32_t itemId);
   void SelectSurface();
   void RemoveFormula();
@@ -46,9 +46,10 @@ class CCurvaneDialog : public CZqU_Window {
   void EnableRows();
   void EnableSlotButtons();
 
-  CurvaneInstance& instance;
+  const std::weak_ptr<CurvaneInstance> instance;
   CurvaneInstance edited;
-  CFormulaCatalog catalog;  // empty until it is needed
+  bool hasOtherFormulas = false;  // than the instance, whose channels don't fit them then
+  CFormulaCatalog catalog;        // empty until it is needed
 };
 
 }  // namespace plugins

@@ -1,5 +1,6 @@
 #include "plugins/sdk/dialogs/control_access.h"
 
+#include "plugins/sdk/dialogs/drawing_context.h"
 #include "plugins/sdk/dialogs/items.h"
 
 namespace plugins {
@@ -69,6 +70,25 @@ void PluginSetControlText(ZqControl* control, std::string_view text) {
   } else {
     Zq_SetControlTitle(control, std::string(text).c_str());
   }
+}
+
+static std::string Shorten(const CBaseDC& drawing, std::string_view text, int32_t width) {
+  const auto fits = [&](const std::string& shown) {
+    return Zq_MeasureText(drawing.context, shown.c_str(), int32_t(shown.size())) <= width;
+  };
+  const auto withDots = [&](size_t length) { return std::string(text.substr(0, length)) + "..."; };
+  if (fits(std::string(text))) return std::string(text);
+  size_t length = 0;
+  while (length < text.size() && fits(withDots(length + 1))) ++length;
+  const auto isInsideCharacter = [&] { return length < text.size() && (text[length] & 0xC0) == 0x80; };
+  while (length > 0 && isInsideCharacter()) --length;
+  return withDots(length);
+}
+
+void PluginSetFittingText(ZqControl* control, std::string_view text) {
+  ZqRect bounds = {};
+  Zq_GetControlBounds(control, &bounds);
+  PluginSetControlText(control, Shorten(CDialogDC(control), text, bounds.right - bounds.left));
 }
 
 void PluginSetControlTitleIfChanged(ZqControl* control, std::string_view title) {

@@ -18,6 +18,7 @@ void PluginSetControlValue(ZqControl* control, int32_t value);
 // What an edit text holds, or the title of another control. It is drawn again only when it changes.
 std::string PluginGetControlText(ZqControl* control);
 void PluginSetControlText(ZqControl* control, std::string_view text);
+void PluginSetFittingText(ZqControl* control, std::string_view text);  // with dots where it is too long
 void PluginSetControlTitleIfChanged(ZqControl* control, std::string_view title);
 
 void PluginSetControlEnableIfChanged(ZqControl* control, bool isEnabled);

@@ -9,6 +9,12 @@ namespace plugins {
 
 // ---- Place and size ----
 
+WindowSize PluginGetMonitorSize() {
+  ZqRect monitor = {};
+  Zq_GetMonitorBounds(&monitor);
+  return {monitor.right, monitor.bottom};
+}
+
 WindowSize CZqU_Win::GetClientSize() const {
   int32_t width = 0, height = 0, frameX = 0, frameY = 0;
   Zq_GetDialogSize(dialog, &width, &height);
@@ -147,7 +153,7 @@ void CZqU_Window::WriteItem(int32_t itemId) {
 
 void CZqU_Window::ShowText(int32_t itemId, std::string_view text) {
   PluginSetControlText(Find(itemId), text);
-  shownTexts[itemId] = text;
+  shownTexts[itemId] = PluginGetControlText(Find(itemId));
 }
 
 void CZqU_Window::ReadItem(int32_t itemId) {
@@ -180,10 +186,10 @@ static Place MiddleOf(ZqControl* control) {
   return {(bounds.left + bounds.right) / 2, (bounds.top + bounds.bottom) / 2};
 }
 
-// A size that fits the monitor and the limits.
-static WindowSize Limit(WindowSize size, const ZqRect& monitor, const std::optional<WindowSize>& least,
-                        const std::optional<WindowSize>& most) {
-  size = {std::min(size.width, monitor.right - 10), std::min(size.height, monitor.bottom - 10)};
+WindowSize PluginLimitSize(WindowSize size, const std::optional<WindowSize>& least,
+                           const std::optional<WindowSize>& most) {
+  const WindowSize monitor = PluginGetMonitorSize();
+  size = {std::min(size.width, monitor.width - 10), std::min(size.height, monitor.height - 10)};
   if (least) size = {std::max(size.width, least->width), std::max(size.height, least->height)};
   if (most) size = {std::min(size.width, most->width), std::min(size.height, most->height)};
   return size;
@@ -205,8 +211,6 @@ void CZqU_Window::TrackSizeGrip(int32_t itemId, std::optional<WindowSize> least,
   ZqControl* const grip = Find(itemId);
   Place mouse, last;
   if (!Zq_TrackMouseDown(grip, &last.x, &last.y)) return;
-  ZqRect monitor = {};
-  Zq_GetMonitorBounds(&monitor);
   const WindowSize start = GetClientSize();
   while (Zq_TrackMouseDown(grip, &mouse.x, &mouse.y)) {
     if (mouse == last) continue;
@@ -215,7 +219,7 @@ void CZqU_Window::TrackSizeGrip(int32_t itemId, std::optional<WindowSize> least,
     int32_t dx = mouse.x - middle.x, dy = mouse.y - middle.y;
     if (keepSquare && !(modifiers & kShift)) dx = dy = std::min(dx, dy);
     const WindowSize size = GetClientSize();
-    const WindowSize wanted = Limit({size.width + dx, size.height + dy}, monitor, least, most);
+    const WindowSize wanted = PluginLimitSize({size.width + dx, size.height + dy}, least, most);
     dx = (wanted.width - size.width) / 2 * 2;
     dy = (wanted.height - size.height) / 2 * 2;
     if (dx == 0 && dy == 0) continue;

@@ -12,6 +12,11 @@ struct WindowSize {
   int32_t width = 0, height = 0;
 };
 
+WindowSize PluginGetMonitorSize();
+// One that fits the monitor, but for the limits.
+WindowSize PluginLimitSize(WindowSize size, const std::optional<WindowSize>& least,
+                           const std::optional<WindowSize>& most);
+
 // A dialog of the host, or none.
 class CZqU_Win {
  public:

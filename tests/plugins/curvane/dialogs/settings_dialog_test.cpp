@@ -1,5 +1,7 @@
 #include "plugins/curvane/dialogs/settings_dialog.h"
 
+#include "common/byte_writer.h"
+#include "common/four_char_code.h"
 #include "examples/plugin_host/expression_server.h"
 #include "plugins/sdk/streams.h"
 #include "tests/plugins/plugin_dialogs.h"
@@ -36,11 +38,7 @@ enum Item {
 class CurvaneDialogs : public test_support::PluginDialogs {
  protected:
   CurvaneDialogs() {
-    EXPECT_EQ(host.Call("INIT"), kDone);
-    FindServicesRecord services;
-    services.areComplete = 1;
-    services.services = &plugin_host::ExpressionServerRecord();
-    EXPECT_EQ(host.Call("PINF", services), kDone);
+    Begin();
     Do({Click(kOK)});  // the introduction
     EXPECT_EQ(host.Call("INTF"), kDone);
   }
@@ -55,7 +53,36 @@ class CurvaneDialogs : public test_support::PluginDialogs {
     return set.formulas;
   }
 
+  // As a scene may have stored it.
+  void Reopen(const std::string& parameters) {
+    EXPECT_EQ(host.Call("FINI"), kDone);
+    host.SetParameters(parameters);
+    Begin();
+  }
+  static std::string ParametersOf(const CFormula& formula, int32_t currentFormula = 1,
+                                  int32_t editorWidth = 0) {
+    plugins::CFormulaSet set;
+    set.formulas.push_back(formula);
+    plugins::CStream measured;
+    set.Write(measured);
+    std::string formulas(measured.count, '\0');
+    plugins::CMemStream stream({reinterpret_cast<uint8_t*>(formulas.data()), formulas.size()});
+    set.Write(stream);
+    ByteWriter out;
+    out.Add(FourCC("CRVN"), uint32_t{0x10001}, 1.0, int32_t{0}, int32_t{0}, currentFormula, editorWidth);
+    return out.Content() + formulas;
+  }
+
   test_support::StandInHost host{plugins::PluginServeCall};
+
+ private:
+  void Begin() {
+    EXPECT_EQ(host.Call("INIT"), kDone);
+    FindServicesRecord services;
+    services.areComplete = 1;
+    services.services = &plugin_host::ExpressionServerRecord();
+    EXPECT_EQ(host.Call("PINF", services), kDone);
+  }
 };
 
 }  // namespace
@@ -156,4 +183,79 @@ TEST_F(CurvaneDialogs, TellWhatIsWrongWithAnExpression) {
   EXPECT_EQ(problem, "An expression can't be calculated.");
   EXPECT_EQ(place, "n1");
   EXPECT_EQ(reason, "A name is unknown.");
+}
+
+// A field that names no formula has nothing to weigh. What is chosen there comes behind the others.
+TEST_F(CurvaneDialogs, AppendWhatIsChosenBeyondTheList) {
+  bool canWeigh = false, canWeighNone = true;
+  Do({Choose(kCurrentFormula, 2), Click(kChoose), Click(kOK),
+      [&] { canWeigh = Zq_GetControlEnable(Find(kWeight)); }, Choose(kCurrentFormula, 10),
+      [&] { canWeighNone = Zq_GetControlEnable(Find(kWeight)); }, Click(kChoose), Click(kCancel),
+      Click(kChoose), ChooseRow(kFormulas, 2), Click(kOK),
+      [] { EXPECT_EQ(Zq_GetControlValue(Find(kCurrentFormula)) + 1, 3); }, Type(kWeight, "0.5"), Click(kOK)});
+  EXPECT_EQ(host.Call("INTF"), kDone);
+  EXPECT_TRUE(canWeigh);
+  EXPECT_FALSE(canWeighNone);
+  const std::vector<CFormula> formulas = StoredFormulas();
+  ASSERT_EQ(formulas.size(), 3);
+  EXPECT_STREQ(formulas[2].Name(), "Flower");
+  EXPECT_EQ(formulas[2].weight.value, 0.5);
+}
+
+// Long texts end before the next control, in the middle of no character, and are stored whole.
+TEST_F(CurvaneDialogs, KeepLongTextsInTheirPlace) {
+  std::string expression = "1", name, label;
+  while (expression.size() < 2000) expression += " + 100% \u00e9";
+  for (int i = 0; i < 30; ++i) name += "\u00e9%s ";
+  std::string text = "[general] name = " + name + "; [formula] X = 0; Y = 0; Z = 0;";
+  for (int i = 0; i < 12; ++i) {
+    text += "[param] name = p" + std::to_string(i) + "; title = " + name +
+            "; min = 0; max = 1; default = " + std::to_string(i) + "; slider = 1;";
+  }
+  CFormula formula = plugins::MakeFormulaForText();
+  ASSERT_TRUE(formula.Parse(text)) << formula.message << formula.detail;
+  Reopen(ParametersOf(formula));
+
+  ZqRect before = {}, after = {};
+  const auto expectFit = [&](int32_t item, int32_t next, const std::string& whole) {
+    const std::string shown = TextOf(item);
+    EXPECT_TRUE(shown.ends_with("...")) << shown;
+    EXPECT_TRUE(whole.starts_with(shown.substr(0, shown.size() - 3))) << shown;
+    EXPECT_NE(shown[shown.size() - 4], '\xC3');
+    ZqContext* const context = Zq_MakeContextForDialog(Front());
+    ZqRect place = {}, nextPlace = {};
+    Zq_GetControlBounds(Find(item), &place);
+    Zq_GetControlBounds(Find(next), &nextPlace);
+    EXPECT_LE(place.left + Zq_MeasureText(context, shown.c_str(), int32_t(shown.size())), nextPlace.left);
+    Zq_DestroyContext(context);
+  };
+  Do({[&] { Zq_GetControlBounds(Find(kFirstSlider), &before); },
+      [&] { expectFit(kFormulaName, kChoose, name); }, Click(kFirstButton),
+      [&] { Zq_SetEditTextString(Find(kText), expression.c_str()); }, Click(kOK),
+      [&] { expectFit(kFirstExpression, kFirstButton, expression); }, Click(kApply), Click(kFirstButton),
+      Click(kClear), [&] { Zq_GetControlBounds(Find(kFirstSlider), &after); }, Click(kCancel)});
+  EXPECT_EQ(host.Call("INTF"), kCanceled);
+  EXPECT_TRUE(Zq_AreRectsEqual(&before, &after));
+  const CFormula stored = StoredFormulas()[0];
+  EXPECT_EQ(stored.ExpressionOf(stored.parameters[0]), expression);
+  ASSERT_EQ(stored.parameters.size(), 12);
+  EXPECT_EQ(stored.parameters[11].value, 11);
+}
+
+TEST_F(CurvaneDialogs, OpenWithOddSettings) {
+  CFormula formula = plugins::MakeFormulaForText();
+  ASSERT_TRUE(formula.Parse(
+      "[param] name = p; min = 0; max = 1; slider = 1; default = 0; [formula] X = p; Y = 0; Z = 0;"));
+  formula.parameters[0].minimum = -1.7e308;
+  formula.parameters[0].maximum = formula.parameters[0].value = 1.7e308;
+  for (const int32_t odd : {INT32_MIN, -1, 0, 11, INT32_MAX}) {
+    Reopen(ParametersOf(formula, odd, odd));
+    int32_t width = 0, height = 0;
+    Do({Choose(kCurrentFormula, 1), Click(kFirstButton), [&] { Zq_GetDialogSize(Front(), &width, &height); },
+        Click(kCancel), Click(kOK)});
+    EXPECT_EQ(host.Call("INTF"), kDone);
+    EXPECT_GE(width, 400) << odd;
+    EXPECT_LE(width, 800) << odd;  // as wide as the monitor
+    EXPECT_EQ(StoredFormulas()[0].parameters[0].value, 1.7e308);
+  }
 }

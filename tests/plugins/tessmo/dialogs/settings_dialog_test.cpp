@@ -70,6 +70,38 @@ TEST_F(TessmoDialog, ForgetsWhatIsCancelledButNotWhatWasApplied) {
   EXPECT_EQ(host.Parameters(), Stored({.length = 3}).Bytes());
 }
 
+TEST_F(TessmoDialog, LetsTheHostCallMeanwhile) {
+  Begin({});
+  uint32_t lastChannel = 0;
+  std::vector<uint32_t> written;
+  host.services[Code("ACHN")] = [&](void* block) {
+    static_cast<AddChannelBlock*>(block)->channel = ++lastChannel;
+    return kDone;
+  };
+  host.services[Code("SCHN")] = [&](void* block) {
+    written.push_back(static_cast<ChannelBlock*>(block)->channel);
+    return kDone;
+  };
+  host.services[Code("RSET")] = [&](void*) {
+    EXPECT_EQ(host.Call("ICHN"), kDone);
+    EXPECT_EQ(host.Call("LCHN"), kDone);
+    return kDone;
+  };
+  Do({Type(kLength, "3"), Click(kApply), Type(kLength, "4"), Click(kOK)});
+  EXPECT_EQ(host.Call("INTF"), kDone);
+  EXPECT_EQ(host.Parameters(), Stored({.length = 4}).Bytes());
+  EXPECT_EQ(written, (std::vector<uint32_t>{0, 0, 1, 2}));
+
+  const auto finish = [&] {
+    EXPECT_EQ(host.Call("FINI"), kDone);
+    host.data.clear();
+    host.requests.clear();
+  };
+  Do({finish, Type(kLength, "5"), Click(kApply), Click(kOK)});
+  EXPECT_EQ(host.Call("INTF"), kCanceled);
+  EXPECT_TRUE(host.requests.empty());
+}
+
 // The renderer has no weight maps.
 TEST_F(TessmoDialog, UsesWeightMapsOutsideTheRendererOnly) {
   Begin({});
