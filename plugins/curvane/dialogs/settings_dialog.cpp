@@ -12,6 +12,7 @@
 namespace plugins {
 
 constexpr int32_t kLayout = 21000, kMostRows = 10, kMostFormulas = 10;
+constexpr int32_t kLabelWidth = 82;  // what the layout has at the left of a value
 enum Item : int32_t {
   kApply = 3,
   kScale = 4,
@@ -272,7 +273,8 @@ void CCurvaneDialog::SetUpRow(const Row& row) {
   WriteItem(row.firstItem);
   if (row.index >= 0) {
     const char* const label = formula->ParamLabel(row.index);
-    PluginSetControlTitleIfChanged(item(kValue), std::string(label ? label : "") + ":");
+    PluginSetControlTitleIfChanged(item(kValue),
+                                   PluginShorten(item(kValue), label ? label : "", kLabelWidth) + ":");
   }
   Zq_SetControlVisible(item(kValue), 1);
   Zq_SetControlVisible(item(kButton), 1);

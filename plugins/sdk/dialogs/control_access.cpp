@@ -72,12 +72,13 @@ void PluginSetControlText(ZqControl* control, std::string_view text) {
   }
 }
 
-static std::string Shorten(const CBaseDC& drawing, std::string_view text, int32_t width) {
+std::string PluginShorten(ZqControl* control, std::string_view text, int32_t width) {
+  const CDialogDC drawing(control);
   const auto fits = [&](const std::string& shown) {
     return Zq_MeasureText(drawing.context, shown.c_str(), int32_t(shown.size())) <= width;
   };
   const auto withDots = [&](size_t length) { return std::string(text.substr(0, length)) + "..."; };
-  if (fits(std::string(text))) return std::string(text);
+  if (width <= 0 || fits(std::string(text))) return std::string(text);
   size_t length = 0;
   while (length < text.size() && fits(withDots(length + 1))) ++length;
   const auto isInsideCharacter = [&] { return length < text.size() && (text[length] & 0xC0) == 0x80; };
@@ -88,7 +89,7 @@ static std::string Shorten(const CBaseDC& drawing, std::string_view text, int32_
 void PluginSetFittingText(ZqControl* control, std::string_view text) {
   ZqRect bounds = {};
   Zq_GetControlBounds(control, &bounds);
-  PluginSetControlText(control, Shorten(CDialogDC(control), text, bounds.right - bounds.left));
+  PluginSetControlText(control, PluginShorten(control, text, bounds.right - bounds.left));
 }
 
 void PluginSetControlTitleIfChanged(ZqControl* control, std::string_view title) {

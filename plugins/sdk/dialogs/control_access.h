@@ -18,7 +18,11 @@ void PluginSetControlValue(ZqControl* control, int32_t value);
 // What an edit text holds, or the title of another control. It is drawn again only when it changes.
 std::string PluginGetControlText(ZqControl* control);
 void PluginSetControlText(ZqControl* control, std::string_view text);
-void PluginSetFittingText(ZqControl* control, std::string_view text);  // with dots where it is too long
+
+// A text that is too long for its place ends with dots.
+std::string PluginShorten(ZqControl* control, std::string_view text, int32_t width);
+void PluginSetFittingText(ZqControl* control, std::string_view text);
+
 void PluginSetControlTitleIfChanged(ZqControl* control, std::string_view title);
 
 void PluginSetControlEnableIfChanged(ZqControl* control, bool isEnabled);

@@ -229,7 +229,12 @@ TEST_F(CurvaneDialogs, KeepLongTextsInTheirPlace) {
     EXPECT_LE(place.left + Zq_MeasureText(context, shown.c_str(), int32_t(shown.size())), nextPlace.left);
     Zq_DestroyContext(context);
   };
-  Do({[&] { Zq_GetControlBounds(Find(kFirstSlider), &before); },
+  const auto expectWholeLabel = [] {
+    ZqRect place = {};
+    Zq_GetControlBounds(Find(kFirstValue), &place);
+    EXPECT_GE(place.left, 10);
+  };
+  Do({expectWholeLabel, [&] { Zq_GetControlBounds(Find(kFirstSlider), &before); },
       [&] { expectFit(kFormulaName, kChoose, name); }, Click(kFirstButton),
       [&] { Zq_SetEditTextString(Find(kText), expression.c_str()); }, Click(kOK),
       [&] { expectFit(kFirstExpression, kFirstButton, expression); }, Click(kApply), Click(kFirstButton),
