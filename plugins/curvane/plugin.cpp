@@ -22,8 +22,9 @@ void PluginDoInterface(PluginCallContext& call) {
   if (instance->isFirstUse) {
     instance->isFirstUse = false;
     constexpr int32_t kIntroduction = 21008;
+    const std::weak_ptr<CurvaneInstance> object = instance->weak_from_this();
     CZqU_Window(kIntroduction, kPlugin.title).Run();
-    PluginResetHost();
+    if (!object.expired()) PluginResetHost();  // else the host has finished it meanwhile
   } else if (!instance->server.IsOpen()) {
     PluginShowMessage("Can't find XP server");
   } else if (CCurvaneDialog(*instance).Run()) {

@@ -6,7 +6,7 @@ using namespace plugin_protocol;
 
 namespace {
 
-enum Item { kOK = 1, kCancel, kApply, kScale, kCurrentFormula = 13, kChoose, kRemove, kWeight = 18 };
+enum Item { kOK = 1, kApply = 3, kScale };
 
 class CurvaneInBusyHost : public test_support::PluginDialogs {
  protected:
@@ -54,5 +54,10 @@ TEST_F(CurvaneInBusyHost, ForgetsAnObjectThatIsFinished) {
   };
   Do({Type(kScale, "2"), finish, Click(kApply), Click(kOK)});
   EXPECT_EQ(host.Call("INTF"), kCanceled);
+  EXPECT_TRUE(host.requests.empty());
+
+  EXPECT_EQ(host.Call("INIT"), kDone);
+  Do({finish, Click(kOK)});  // in the introduction
+  EXPECT_EQ(host.Call("INTF"), kDone);
   EXPECT_TRUE(host.requests.empty());
 }
