@@ -159,8 +159,8 @@ static void CurvaneWriteChannels(CurvaneInstance& instance) {
 void CurvaneCommit(CurvaneInstance& instance) {
   instance.isFirstUse = false;
   CurvaneWriteChannels(instance);
-  instances.Store(instance);
-  if (!instance.hasChannels) PluginReleaseChannels();
+  const bool isStored = instances.Store(instance);  // else the call has failed, and stays so
+  if (isStored && !instance.hasChannels) PluginReleaseChannels();
 }
 
 }  // namespace plugins

@@ -45,6 +45,13 @@ TEST_F(CurvaneInBusyHost, WritesToTheLatestChannels) {
   EXPECT_EQ(StoredScale(), 3);
 }
 
+TEST_F(CurvaneInBusyHost, TellsWhenItHasNoRoomForSettings) {
+  host.services[Code("ALOC")] = [](void*) { return kNoMemory; };
+  Do({Type(kScale, "2"), Click(kOK)});
+  EXPECT_EQ(host.Call("INTF"), kNoMemory);
+  EXPECT_EQ(StoredScale(), 1);
+}
+
 TEST_F(CurvaneInBusyHost, ForgetsAnObjectThatIsFinished) {
   const auto finish = [&] {
     EXPECT_EQ(host.Call("FINI"), kDone);
