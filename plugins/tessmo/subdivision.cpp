@@ -87,18 +87,11 @@ class Cutter {
   Cutter(TessmoMesh& mesh, const TessmoInstance& settings, TessmoInstance::Weighting weighting)
       : mesh(mesh), settings(settings), weighting(weighting) {}
 
-  // What is cut now is looked at again in the next pass. Whether there is any.
-  bool Pass() {
-    FindLongEdges();
-    const size_t count = mesh.facets.size();
-    for (size_t i = 0; i < count; ++i) {
-      if (mesh.facets[i].longEdges != 0) CutFacet(i);
-    }
-    return mesh.facets.size() > count;
-  }
+  // One pass is both of these: what it cuts is looked at again in the next one.
+  bool FindLongEdges();  // whether there are any
+  bool CutFacets();      // false when the person cancels
 
  private:
-  void FindLongEdges();
   void CutFacet(size_t index);
   bool IsLong(const TessmoFacet& facet, uint32_t from, uint32_t to) const;
   float WeightOf(uint32_t point) const;
@@ -139,7 +132,7 @@ static void MakeRoom(PluginArray<Value>& values, size_t count) {
 }
 
 // Makes room for all that the pass adds, too.
-void Cutter::FindLongEdges() {
+bool Cutter::FindLongEdges() {
   size_t newFacets = 0, newPoints = 0;
   for (TessmoFacet& facet : mesh.facets) {
     if (facet.isFinal) continue;
@@ -158,6 +151,7 @@ void Cutter::FindLongEdges() {
     if (!values.empty()) MakeRoom(values, newPoints);
   }
   if (!mesh.weights.empty()) MakeRoom(mesh.weights, newPoints);
+  return newFacets > 0;
 }
 
 template <class Value, size_t count>
@@ -199,14 +193,25 @@ void Cutter::CutFacet(size_t index) {
   }
 }
 
+// With short segments a late pass takes long, and fills the memory.
+bool Cutter::CutFacets() {
+  constexpr size_t kBetweenLooks = 1 << 16;
+  const size_t count = mesh.facets.size();
+  for (size_t i = 0; i < count; ++i) {
+    if (mesh.facets[i].longEdges != 0) CutFacet(i);
+    if ((i + 1) % kBetweenLooks == 0 && !PluginProgressStep(0)) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 bool TessmoSubdivide(TessmoMesh& mesh, const TessmoInstance& settings, TessmoInstance::Weighting weighting) {
   const int32_t steps = std::min(settings.maximumSteps, 50);
   PluginProgressStart("Triangulating", uint32_t(steps));
   Cutter cutter(mesh, settings, weighting);
-  for (int32_t step = 0; step < steps && cutter.Pass(); ++step) {
-    if (!PluginProgressStep(1)) return false;
+  for (int32_t step = 0; step < steps && cutter.FindLongEdges(); ++step) {
+    if (!cutter.CutFacets() || !PluginProgressStep(1)) return false;
   }
   return true;
 }

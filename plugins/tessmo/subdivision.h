@@ -10,7 +10,6 @@ namespace plugins {
 bool TessmoSubdivide(TessmoMesh& mesh, const TessmoInstance& settings, TessmoInstance::Weighting weighting);
 
 // With the mean of the parts as brightness.
-// 8).
 float TessmoChannelWeight(const Vector3& color, int32_t channel);
 
 }  // namespace plugins

@@ -425,3 +425,14 @@ TEST(Tessmo, StopsWhenThePersonCancels) {
   EXPECT_EQ(fraction, 0);
   EXPECT_EQ(title + ": " + item, "Tessmo: Reading vertices");
 }
+
+TEST(Tessmo, StopsWithinALongStep) {
+  TessmoHost host({.segmentLength = 0, .steps = 9});
+  host.groups = {Quad(10, 10)};
+  host.services[Code("STAT")] = [](void* block) {
+    const std::string item = static_cast<StatusBlock*>(block)->item.characters;
+    return item == "Triangulating" ? kCanceled : kDone;
+  };
+  EXPECT_EQ(host.Run(), kCanceled);
+  EXPECT_EQ(host.Count("DELG"), 0);
+}
