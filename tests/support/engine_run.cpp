@@ -1,19 +1,18 @@
 #include "tests/support/engine_run.h"
 
-#include <memory>
-
 namespace test_support {
 
 EngineRun RunEngine(const TemporaryFolder& folder, std::string_view controlFile,
                     const std::function<void(InterfaceRec&)>& prepare) {
   const std::string path = folder.Write("job.pxq", controlFile);
   const std::string programPath = folder / "program";
-  const auto record = std::make_unique<InterfaceRec>();
+  const auto record = std::make_shared<InterfaceRec>();
   record->controlFilePath = path.c_str();
   record->programPath = programPath.c_str();
   if (prepare) prepare(*record);
 
   EngineRun run;
+  run.record = record;
   run.found = PellixMain(record.get()) != 0;
   run.deleted = !folder.Has("job.pxq");
   run.aborted = record->abort != 0;

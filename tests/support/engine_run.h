@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -17,6 +18,7 @@ struct EngineRun {
   bool aborted = false;
   std::string error;  // module tag and number, such as "CTRL 41" or "0 1"; empty for a clean run
   std::string message;
+  std::shared_ptr<InterfaceRec> record = {};  // for alarms of the host that come late
 };
 
 // Renders the control file as "job.pxq" in the folder, which is the program folder too. The host may change
