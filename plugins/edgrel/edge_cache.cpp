@@ -1,7 +1,6 @@
 #include "plugins/edgrel/edge_cache.h"
 
 #include <algorithm>
-#include <compare>
 #include <numbers>
 #include <numeric>
 #include <tuple>
@@ -98,19 +97,10 @@ struct EdgeCacheNode::FacetEdge {
   uint32_t number;
 };
 
-// By x, y and z, with a place for what is no number too.
-static bool ComesFirst(const Vector3& a, const Vector3& b) {
-  for (const auto axis : {&Vector3::x, &Vector3::y, &Vector3::z}) {
-    const std::weak_ordering order = std::weak_order(a.*axis, b.*axis);
-    if (order != 0) return order < 0;
-  }
-  return false;
-}
-
 PluginArray<EdgeCacheNode::FacetEdge> EdgeCacheNode::SortEdges() const {
   PluginArray<uint32_t> order(positions.size()), ranks(positions.size());
   std::iota(order.begin(), order.end(), 0);
-  std::ranges::sort(order, [&](uint32_t a, uint32_t b) { return ComesFirst(positions[a], positions[b]); });
+  std::ranges::sort(order, [&](uint32_t a, uint32_t b) { return Compare(positions[a], positions[b]) < 0; });
   for (uint32_t i = 0; i < order.size(); ++i) ranks[order[i]] = i;
 
   PluginArray<FacetEdge> edges;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cmath>
+#include <compare>
 
 namespace plugins {
 
@@ -18,6 +19,15 @@ inline float Dot(const Vector3& a, const Vector3& b) { return a.x * b.x + a.y * 
 inline float Length(const Vector3& a) { return std::sqrt(Dot(a, a)); }
 inline Vector3 Cross(const Vector3& a, const Vector3& b) {
   return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}
+
+// By x, then y, then z. What is no number has a place in the order, too.
+inline std::weak_ordering Compare(const Vector3& a, const Vector3& b) {
+  for (const auto axis : {&Vector3::x, &Vector3::y, &Vector3::z}) {
+    const std::weak_ordering order = std::weak_order(a.*axis, b.*axis);
+    if (order != 0) return order;
+  }
+  return std::weak_ordering::equivalent;
 }
 
 }  // namespace plugins

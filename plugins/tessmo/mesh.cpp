@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <compare>
 #include <numeric>
 #include <tuple>
 
@@ -77,15 +76,6 @@ static PluginArray<uint32_t> FirstPoints(const Sets& sets) {
     if (sets[i] == points.size()) points.push_back(i);
   }
   return points;
-}
-
-// With a place for what is not a number.
-static std::weak_ordering Compare(const Vector3& a, const Vector3& b) {
-  for (const auto part : {&Vector3::x, &Vector3::y, &Vector3::z}) {
-    const std::weak_ordering order = std::weak_order(a.*part, b.*part);
-    if (order != 0) return order;
-  }
-  return std::weak_ordering::equivalent;
 }
 
 // By place, then by values: so their order does not depend on that of the facets.
