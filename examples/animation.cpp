@@ -272,7 +272,7 @@ Example Animation() {
   const MovingGroups moving = BuildScene(models);
   Files files = {{kGeometryName, models.Geometry()}};
   for (const Texture& texture : {kTiles, kTileHeights, kVeins, kCarving, kWindow, kSky}) {
-    files[texture.file] = texture.paint();
+    files[texture.file] = texture.Paint();
   }
   return {"example.pxq", ExampleAnimation(models.groups, moving), files};
 }

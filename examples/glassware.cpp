@@ -76,5 +76,5 @@ Example Glassware() {
   frame.groups = models.groups;
   return {"glassware.pxq",
           JobOf("glassware.png", frame),
-          {{kGeometryName, models.Geometry()}, {kSlab.file, kSlab.paint()}}};
+          {{kGeometryName, models.Geometry()}, {kSlab.file, kSlab.Paint()}}};
 }

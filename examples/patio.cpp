@@ -101,5 +101,5 @@ Example Patio() {
   return {
       "patio.pxq",
       JobOf("patio.png", frame),
-      {{kGeometryName, models.Geometry()}, {kPaving.file, kPaving.paint()}, {kJoints.file, kJoints.paint()}}};
+      {{kGeometryName, models.Geometry()}, {kPaving.file, kPaving.Paint()}, {kJoints.file, kJoints.Paint()}}};
 }

@@ -144,7 +144,7 @@ Example Poster() {
   return {"poster.pxq",
           job,
           {{kGeometryName, models.Geometry()},
-           {kSlab.file, kSlab.paint()},
-           {kShutters.file, kShutters.paint()},
-           {kDegrees.file, kDegrees.paint()}}};
+           {kSlab.file, kSlab.Paint()},
+           {kShutters.file, kShutters.Paint()},
+           {kDegrees.file, kDegrees.Paint()}}};
 }

@@ -85,7 +85,7 @@ Example Terrace() {
   return {"terrace.pxq",
           JobOf("terrace.png", frame),
           {{kGeometryName, models.Geometry()},
-           {kPaving.file, kPaving.paint()},
-           {kJoints.file, kJoints.paint()},
-           {kClouds.file, kClouds.paint()}}};
+           {kPaving.file, kPaving.Paint()},
+           {kJoints.file, kJoints.Paint()},
+           {kClouds.file, kClouds.Paint()}}};
 }

@@ -2,9 +2,17 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numbers>
 
 #include "examples/pictures.h"
+
+const std::string& Texture::Paint() const {
+  static std::map<std::string (*)(), std::string> painted;
+  std::string& picture = painted[painter];
+  if (picture.empty()) picture = painter();
+  return picture;
+}
 
 namespace textures {
 

@@ -9,8 +9,9 @@
 struct Texture {
   const char* file;
   uint16_t width, height;
-  std::string (*paint)();
+  std::string (*painter)();
 
+  const std::string& Paint() const;  // once, however many scenes show it
   scene_writer::PictureFile Picture() const { return {file, width, height}; }
 };
 

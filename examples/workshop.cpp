@@ -141,7 +141,7 @@ Example Workshop(const std::string& programFolder) {
   return {"workshop.pxq",
           JobOf("workshop.png", frame),
           {{kGeometryName, models.Geometry()},
-           {kPaving.file, kPaving.paint()},
-           {kJoints.file, kJoints.paint()},
-           {kClouds.file, kClouds.paint()}}};
+           {kPaving.file, kPaving.Paint()},
+           {kJoints.file, kJoints.Paint()},
+           {kClouds.file, kClouds.Paint()}}};
 }

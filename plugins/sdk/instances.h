@@ -34,8 +34,10 @@ class InstanceTable {
     return Add(std::make_unique<Instance>(*instance));
   }
 
-  // Also stores it, unless the data block has it already. Null when the host has no room for it.
+  // Also stores it, unless the data block has it already. Null when the host has no room for it, or had none
+  // for the copy that this call should have got.
   Instance* Add(std::unique_ptr<Instance> added, bool isStored = false) {
+    if (CurrentCall().result != plugin_protocol::kDone) return nullptr;
     added->hostReference = CurrentCall().record->hostReference;
     Instance* const instance = added.get();
     entries.push_back({NewNumber(), std::move(added)});

@@ -17,7 +17,6 @@ static InstanceTable<TessmoInstance> instances;
 
 static TessmoInstance* TessmoGetInstance() {
   if (TessmoInstance* const found = instances.Find()) return found;
-  if (CurrentCall().result != plugin_protocol::kDone) return nullptr;  // there was no room for a copy
   auto made = std::make_unique<TessmoInstance>();
   ReadStored(*made);
   return instances.Add(std::move(made));

@@ -187,6 +187,11 @@ TEST_F(CurvaneSettings, AreCopiedWithTheObject) {
     test_support::StandInHost copy(plugins::PluginServeCall);
     copy.data = host.data;
     ASSERT_EQ(copy.SetMatrices(), kDone);
+    copy.refusedRequest = copy.requests.size();  // of room for its settings
+    EXPECT_EQ(copy.Generate(), kNoMemory);
+    EXPECT_TRUE(copy.built.vertices.empty());
+
+    copy.data = host.data;
     ASSERT_EQ(copy.Generate(), kDone);
     EXPECT_FALSE(copy.built.vertices.empty());
     EXPECT_NE(copy.data, host.data);
