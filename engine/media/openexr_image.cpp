@@ -32,9 +32,51 @@ class ExrStream : public Imf::IStream {
   FileSpec* file;
 };
 
+// ---- The header ----
+
+void SkipText(FileSpec* file) {
+  while (!BfioAtEnd(file) && BfioReadByte(file) != 0) {
+  }
+}
+
+bool IsThere(FileSpec* file, int64_t count) {
+  return count >= 0 && count <= BfioGetLength(file) - BfioTell(file);
+}
+
+// Each attribute has a name, a type, a size and that many bytes. A zero ends those of a part.
+bool HasSoundAttributes(FileSpec* file) {
+  while (BfioPeekByte(file) != 0) {
+    SkipText(file);
+    SkipText(file);
+    if (!IsThere(file, 4)) return false;
+    const auto size = int32_t(BfioReadLongLE(file));
+    if (!IsThere(file, size)) return false;
+    BfioSkip(file, size);
+  }
+  BfioSkip(file, 1);
+  return true;
+}
+
+// The library makes room for whatever size an attribute claims, so they are looked at before it reads any.
+bool HasSoundHeader(FileSpec* file) {
+  constexpr int64_t kFlags = 5, kFirstPart = 8;
+  constexpr uint8_t kManyParts = 1 << 4;
+  if (!IsThere(file, kFirstPart)) return false;
+  BfioSeek(file, kFlags);
+  const bool hasMany = BfioReadByte(file) & kManyParts;
+  BfioSeek(file, kFirstPart);
+  bool isSound = HasSoundAttributes(file);
+  while (isSound && hasMany && BfioPeekByte(file) != 0) isSound = HasSoundAttributes(file);
+  BfioSeek(file, 0);
+  return isSound;
+}
+
+// ---- The picture ----
+
 template <class Read>
 bool ReadExr(FileSpec* file, Read read) {
   return ReadPictureFile(file, [&] {
+    if (!HasSoundHeader(file)) return false;
     try {
       ExrStream stream(file);
       constexpr int kNoThreads = 0;

@@ -39,6 +39,9 @@ bool CallPng(PngFile& png, Calls calls) {
 
 PictureInfo ReadHeader(PngFile& png) {
   png_set_read_fn(png.reader, &png, TakeBytes);
+  // The library unpacks texts and profiles of any size. None but the chunks of the pixels are of use here.
+  constexpr int kAllOthers = -1;
+  png_set_keep_unknown_chunks(png.reader, PNG_HANDLE_CHUNK_NEVER, nullptr, kAllOthers);
   png_read_info(png.reader, png.info);
   const int colors = png_get_color_type(png.reader, png.info);
   PictureInfo info;

@@ -31,6 +31,7 @@ struct HeapState {
   Heap general, plugins, cache;
   HeapStats stats;
   uint64_t reservedBytes = 0;
+  uint64_t lastRefused = 0;
   PurgeCallback purge = nullptr;
 };
 HeapState heaps;
@@ -43,18 +44,26 @@ void Relink(Heap& heap, const Block& block, Block* seenByNewer, Block* seenByOld
   if (block.older) block.older->newer = seenByOlder;
 }
 
-bool Purge(uint64_t size) { return heaps.purge && heaps.purge(size); }
+// Whether the budget has room for that much, a request of a size.
+bool MakeRoom(uint64_t footprint, uint64_t size) {
+  const HeapStats& stats = heaps.stats;
+  if (footprint > stats.budget) return false;
+  while (stats.usedBytes + footprint > stats.budget) {
+    if (!heaps.purge || !heaps.purge(size)) return false;
+  }
+  return true;
+}
 
 // Behind another block, or as the newest.
 void* HeapAlloc16(Heap& heap, uint64_t size, Block* newer = nullptr) {
   HeapStats& stats = heaps.stats;
   const uint64_t footprint = HeapFootprint(size);
-  if (size == 0 || footprint > stats.budget) return nullptr;
-  while (stats.usedBytes + footprint > stats.budget) {
-    if (!Purge(size)) return nullptr;
+  if (size == 0) return nullptr;
+  auto* block = MakeRoom(footprint, size) ? static_cast<Block*>(std::malloc(sizeof(Block) + size)) : nullptr;
+  if (!block) {
+    heaps.lastRefused = size;
+    return nullptr;
   }
-  auto* block = static_cast<Block*>(std::malloc(sizeof(Block) + size));
-  if (!block) return nullptr;
   if (size >= kLargePages) platform::PreferLargePages(block, size);
   *block = {newer, newer ? newer->older : heap.newest, size};
   Relink(heap, *block, block, block);
@@ -80,7 +89,7 @@ void* HeapRealloc16(Heap& heap, void* bytes, uint64_t size) {
   if (size == 0 || size > kLargestBlock) return nullptr;
   void* moved;
   while (!(moved = std::realloc(BlockOf(bytes), sizeof(Block) + size))) {
-    if (!Purge(size)) return nullptr;
+    if (!heaps.purge || !heaps.purge(size)) return nullptr;
   }
   auto* block = static_cast<Block*>(moved);
   Relink(heap, *block, block, block);
@@ -146,11 +155,21 @@ bool HeapReserve(int64_t size) {
 }
 
 uint64_t HeapReserved() { return heaps.reservedBytes; }
+uint64_t HeapLastRefused() { return heaps.lastRefused; }
 
 uint64_t HeapFreeBudget() {
   const uint64_t left = BudgetLeft() & ~uint64_t{15};
   return left - std::min(left, HeapFootprint(0));
 }
+
+bool MemoryShare::Take(uint64_t size) {
+  if (!MakeRoom(size, size)) return false;
+  heaps.stats.usedBytes += size;
+  taken += size;
+  return true;
+}
+
+MemoryShare::~MemoryShare() { heaps.stats.usedBytes -= std::min(taken, heaps.stats.usedBytes); }
 
 // ---- The largest block ----
 

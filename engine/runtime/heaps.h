@@ -45,7 +45,22 @@ HeapStats HeapGetStats();
 // Takes budget without a block, or gives it back; false when only a part could be taken or given.
 bool HeapReserve(int64_t size);
 uint64_t HeapReserved();
-uint64_t HeapFreeBudget();  // the largest request that one more block can satisfy
+uint64_t HeapFreeBudget();   // the largest request that one more block can satisfy
+uint64_t HeapLastRefused();  // the size of the last request that failed, for who has not made it himself
+
+// Budget for memory that does not come from the heaps, taken as long as this lives.
+class MemoryShare {
+ public:
+  MemoryShare() = default;
+  ~MemoryShare();
+  MemoryShare(const MemoryShare&) = delete;
+  MemoryShare& operator=(const MemoryShare&) = delete;
+
+  bool Take(uint64_t size);  // more of it; false when there is not that much
+
+ private:
+  uint64_t taken = 0;
+};
 
 // The largest block between a minimum and the size wanted, found in ten halvings; the size is written back.
 void* AllocLargestBlock(uint64_t minimum, uint64_t* size);

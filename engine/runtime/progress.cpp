@@ -133,7 +133,7 @@ static uint32_t ShownValue(const ProgressMeter& meter) {
 bool ProgressMeterAdd(ProgressMeter& meter, uint64_t count) {
   meter.done += count;
   const uint32_t value = ShownValue(meter);
-  if (value == meter.lastShown) return !errors.AbortFlag;
+  if (value == meter.lastShown) return CheckHostCallback();
   meter.lastShown = value;
   return WorkStep(value, int32_t(value));
 }

@@ -47,7 +47,8 @@ inline bool WorkStep2(uint32_t value1, uint32_t value2, int32_t number3) {
   return GiveTurn([=] { StepProgress2(value1, value2, number3); });
 }
 
-// Advances the display of a long loop at most once a second, however often it is told of work.
+// Advances the display of a long loop at most once a second, however often it is told of work. The host gets
+// its turn each time.
 struct ProgressMeter {
   uint32_t shownTotal = 0;  // the count that the display runs to
   uint32_t lastShown = 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"
 #include "engine/scene/deformation_decoder.h"
 
@@ -12,11 +13,12 @@ namespace engine {
 
 class DeformationProgram {
  public:
-  explicit DeformationProgram(std::span<const uint8_t> block) : error(DecodeDeformation(block, steps)) {}
+  explicit DeformationProgram(std::span<const uint8_t> block)
+      : error(DecodeDeformation(block, steps, memory)) {}
 
   int32_t Run(int32_t firstVertex, std::span<Point> points, std::span<Point> normals) {
     if (error) return error;
-    while (!points.empty()) {
+    while (!points.empty() && !errors.AbortFlag) {
       const size_t count = std::min(points.size(), kBatchSize);
       RunBatch(firstVertex, points.first(count), normals.first(std::min(normals.size(), count)));
       points = points.subspan(count);
@@ -34,9 +36,13 @@ class DeformationProgram {
     std::ranges::copy(points, testPoints.begin());
     const DeformationBatch batch = {
         {vertices.data(), points.size()}, points, normals, {testPoints.data(), points.size()}};
-    for (const auto& step : steps) step->Apply(batch);
+    for (const auto& step : steps) {
+      if (!CheckHostCallback()) return;  // a block may have very many
+      step->Apply(batch);
+    }
   }
 
+  MemoryShare memory;
   DeformationSteps steps;
   const int32_t error;
   std::array<int32_t, kBatchSize> vertices;

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "common/four_char_code.h"
+#include "engine/runtime/error_state.h"
 #include "engine/scene/deformation.h"
 
 // A block is a header of 16 bytes and a row of chunks. Some chunks describe things, others say when to use
@@ -57,6 +58,7 @@ struct OpenSkin {
 
 struct Decoder {
   DeformationSteps& steps;
+  MemoryShare& memory;
   OpenObject object = {};
   OpenSkin skin = {};
 
@@ -65,8 +67,24 @@ struct Decoder {
   OpenDeformer& Deformer() { return Region().deformer; }
   bool InRegion() { return Hierarchy().hasClass && Region().box; }
 
-  void Carry(const Matrix4d& matrix, TestPoints testPoints) {
-    steps.push_back(MakeCarryStep(matrix, testPoints));
+  bool Add(std::unique_ptr<DeformationStep> step, uint64_t size) {
+    if (!memory.Take(size)) {
+      ReportOutOfMemory(FourCC("RRTN"), 9, size);
+      return false;
+    }
+    steps.push_back(std::move(step));
+    return true;
+  }
+
+  // A chunk of 8 bytes can use again all that others have described. So a step counts with the stored size of
+  // what it was made from, and with what it keeps of the points in hand.
+  bool AddUse(std::unique_ptr<DeformationStep> step, uint64_t storedSize) {
+    constexpr uint64_t kPointsInHand = 32768;
+    return Add(std::move(step), kPointsInHand + storedSize);
+  }
+
+  bool Carry(const Matrix4d& matrix, TestPoints testPoints) {
+    return Add(MakeCarryStep(matrix, testPoints), 2 * sizeof matrix);
   }
 };
 
@@ -74,13 +92,11 @@ struct Decoder {
 
 bool EnterObject(Decoder& decoder, const StoredRecord& body) {
   decoder.object.outward = body.MatrixAt(128);
-  decoder.Carry(body.MatrixAt(0), TestPoints::restart);
-  return true;
+  return decoder.Carry(body.MatrixAt(0), TestPoints::restart);
 }
 
 bool LeaveObject(Decoder& decoder, const StoredRecord&) {
-  if (decoder.object.outward) decoder.Carry(*decoder.object.outward, TestPoints::stay);
-  return true;
+  return !decoder.object.outward || decoder.Carry(*decoder.object.outward, TestPoints::stay);
 }
 
 double LongestSide(const DeformationRegion& box) {
@@ -99,13 +115,11 @@ bool EnterRegion(Decoder& decoder, const StoredRecord& body) {
                                  .inward = body.MatrixAt(264)};
   decoder.Region().box = box;
   if (!decoder.object.normalStep) decoder.object.normalStep = LongestSide(box) / 1000;
-  decoder.Carry(box.inward, TestPoints::follow);
-  return true;
+  return decoder.Carry(box.inward, TestPoints::follow);
 }
 
 bool LeaveRegion(Decoder& decoder, const StoredRecord&) {
-  if (decoder.InRegion()) decoder.Carry(decoder.Region().box->outward, TestPoints::follow);
-  return true;
+  return !decoder.InRegion() || decoder.Carry(decoder.Region().box->outward, TestPoints::follow);
 }
 
 // ---- Deformers ----
@@ -152,12 +166,11 @@ bool UseDeformer(Decoder& decoder, const StoredRecord&) {
   if (!decoder.InRegion() || !decoder.Deformer().record) return true;
   std::unique_ptr<Deformer> deformer;
   if (!MakeDeformer(decoder, deformer)) return false;
-  if (deformer) {
-    const auto regionFlags = decoder.Deformer().record->Get<uint32_t>(28);
-    decoder.steps.push_back(MakeDeformerStep(std::move(deformer), *decoder.Region().box, regionFlags,
-                                             *decoder.object.normalStep));
-  }
-  return true;
+  if (!deformer) return true;
+  const auto& [record, work] = decoder.Deformer();
+  return decoder.AddUse(MakeDeformerStep(std::move(deformer), *decoder.Region().box,
+                                         record->Get<uint32_t>(28), *decoder.object.normalStep),
+                        work ? work->bytes.size() : 0);
 }
 
 // ---- Skins ----
@@ -185,9 +198,7 @@ bool UseSkin(Decoder& decoder, const StoredRecord&) {
   skin.weightLists = decoder.skin.weightLists.bodies;
   skin.byteLists = decoder.skin.byteLists.bodies;
   std::unique_ptr<DeformationStep> step;
-  if (!MakeSkinStep(skin, step)) return false;
-  if (step) decoder.steps.push_back(std::move(step));
-  return true;
+  return MakeSkinStep(skin, step) && (!step || decoder.AddUse(std::move(step), skin.records.bytes.size()));
 }
 
 // ---- All chunks ----
@@ -251,7 +262,7 @@ bool ReadChunk(Decoder& decoder, uint32_t id, const StoredRecord& body) {
 
 }  // namespace
 
-int32_t DecodeDeformation(std::span<const uint8_t> block, DeformationSteps& steps) {
+int32_t DecodeDeformation(std::span<const uint8_t> block, DeformationSteps& steps, MemoryShare& memory) {
   constexpr size_t kHeaderSize = 16, kChunkHeaderSize = 8;
   constexpr uint32_t kVersion = 4;
   const StoredRecord stored{block};
@@ -260,8 +271,8 @@ int32_t DecodeDeformation(std::span<const uint8_t> block, DeformationSteps& step
   const auto end = stored.Get<uint32_t>(8);
   if (end > block.size()) return kBadDeformation;
 
-  Decoder decoder{steps};
-  for (size_t place = kHeaderSize; place < end;) {
+  Decoder decoder{steps, memory};
+  for (size_t place = kHeaderSize; place < end && CheckHostCallback();) {
     if (block.size() - place < kChunkHeaderSize) return kBadDeformation;
     const auto id = stored.Get<uint32_t>(place), size = stored.Get<uint32_t>(place + 4);
     place += kChunkHeaderSize;

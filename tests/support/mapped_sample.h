@@ -49,7 +49,7 @@ struct MappedSample {
  private:
   static void Store(const AlphaColor& texel, uint8_t* bytes) {
     for (const float channel : {texel.alpha, texel.color.red, texel.color.green, texel.color.blue}) {
-      const auto word = uint32_t(channel * 65535 + 0.5f);
+      const auto word = uint32_t(int32_t(channel * 65535 + 0.5f));
       *bytes++ = uint8_t(word >> 8);
       *bytes++ = uint8_t(word);
     }

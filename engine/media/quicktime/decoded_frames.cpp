@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "common/byte_order.h"
+#include "engine/runtime/error_state.h"
 #include "engine/runtime/map_progress.h"
 
 extern "C" {
@@ -13,6 +14,16 @@ extern "C" {
 
 namespace engine {
 
+// Stands in front of the library's own function, to say which file is too large.
+static int TakeFrameMemory(AVCodecContext* decoder, AVFrame* decoded, int flags) {
+  const AVPixFmtDescriptor* format = av_pix_fmt_desc_get(AVPixelFormat(decoded->format));
+  const int bits = format ? av_get_padded_bits_per_pixel(format) : 0;
+  const uint64_t size = uint64_t(decoded->width) * uint64_t(decoded->height) * uint64_t(bits) / 8;
+  if (size <= FfmpegMemory::LargestBlock()) return avcodec_default_get_buffer2(decoder, decoded, flags);
+  ReportOutOfMemory(0, 12, size, FfmpegMemory::File());
+  return AVERROR(ENOMEM);
+}
+
 Ffmpeg<AVCodecContext> OpenDecoder(AVCodecID codec, const AVCodecParameters* parameters) {
   constexpr int64_t kMostPixels = int64_t(1) << 30;
   const AVCodec* kind = avcodec_find_decoder(codec);
@@ -20,6 +31,7 @@ Ffmpeg<AVCodecContext> OpenDecoder(AVCodecID codec, const AVCodecParameters* par
   if (!decoder || (parameters && avcodec_parameters_to_context(decoder.get(), parameters) < 0))
     return nullptr;
   decoder->max_pixels = kMostPixels;
+  decoder->get_buffer2 = TakeFrameMemory;
   decoder->thread_count = 1;
   if (avcodec_open2(decoder.get(), kind, nullptr) < 0) return nullptr;
   return decoder;

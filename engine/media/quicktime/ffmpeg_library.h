@@ -1,6 +1,10 @@
 #pragma once
 
+#include <algorithm>
+#include <climits>
 #include <memory>
+
+#include "engine/runtime/heaps.h"
 
 extern "C" {
 #include <libavcodec/avcodec.h>
@@ -9,6 +13,8 @@ extern "C" {
 }
 
 namespace engine {
+
+struct FileSpec;
 
 struct FreeFfmpeg {
   void operator()(AVFrame* decoded) const { av_frame_free(&decoded); }
@@ -40,6 +46,29 @@ class FfmpegLog {
 
  private:
   static inline thread_local bool hasErrors = false;
+};
+
+// A few bytes can claim millions of frames or pixels. While the library works on a file, none of its blocks
+// is larger than the budget. What is left of that does not count: the engine's own pixels may have taken most
+// of it, and cached maps give back theirs only to the heaps.
+class FfmpegMemory {
+ public:
+  explicit FfmpegMemory(const FileSpec* file) {
+    constexpr uint64_t kForItself = 1 << 24;  // without which it opens nothing
+    fileAtWork = file;
+    av_max_alloc(size_t(std::clamp<uint64_t>(LargestBlock(), kForItself, INT_MAX)));
+  }
+  ~FfmpegMemory() {
+    fileAtWork = nullptr;
+    av_max_alloc(INT_MAX);
+  }
+  FfmpegMemory(const FfmpegMemory&) = delete;
+
+  static uint64_t LargestBlock() { return HeapGetStats().budget; }
+  static const FileSpec* File() { return fileAtWork; }
+
+ private:
+  static inline thread_local const FileSpec* fileAtWork = nullptr;
 };
 
 }  // namespace engine

@@ -52,7 +52,7 @@ class MovieInput {
 
 class Movie {
  public:
-  explicit Movie(FileSpec* file) : input(file) { Open(); }
+  explicit Movie(FileSpec* file) : memory(file), input(file) { Open(); }
 
   bool IsOpen() const { return container != nullptr; }
   AVCodecID Codec() const { return track->codecpar->codec_id; }
@@ -69,6 +69,7 @@ class Movie {
   bool IsLast(int64_t packetPosition) const;
 
   FfmpegLog log;
+  FfmpegMemory memory;
   MovieInput input;
   Ffmpeg<AVFormatContext> container;
   AVStream* track = nullptr;  // its time base counts all times here

@@ -54,11 +54,13 @@ const StillFormat* FormatOf(FileSpec* file) {
 }  // namespace
 
 bool QtutImageInfo(FileSpec* file, PictureInfo& info) {
+  const FfmpegMemory memory(file);
   const StillFormat* format = FormatOf(file);
   return format && format->info(FileBytes(file), info) && info.IsValid();
 }
 
 bool QtutReadImage(FileSpec* file, const PictureInfo& info, uint8_t* pixels) {
+  const FfmpegMemory memory(file);
   const StillFormat* format = FormatOf(file);
   if (!format) {
     ReportInternalError(0, 4, 0, file);

@@ -326,7 +326,7 @@ bool Builder::SplitAll(SplitOrder order) {
     if (hasRunOut && order == SplitOrder::depthFirst) return false;
     if (hasRunOut || !isSplit) CloseLeaf(leaf);
     meter.done = (listed - tree.facetCount) * 100 / tree.facetCount;
-    if (!ProgressMeterAdd(meter, 0) || !CheckHostCallback() || queue.IsEmpty()) return !hasRunOut;
+    if (!ProgressMeterAdd(meter, 0) || queue.IsEmpty()) return !hasRunOut;
   }
 }
 

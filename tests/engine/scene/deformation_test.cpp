@@ -204,5 +204,51 @@ TEST_F(Deformations, ArePatchedUpToTheFirstPatchThatDoesNotFit) {
   }
 }
 
+// A chunk of 8 bytes can ask for a whole skin again.
+TEST_F(Deformations, TakeTheirMemoryFromTheBudget) {
+  const std::string doubling = DoublingWithout("none");
+  std::string chunks = doubling;
+  for (int i = 0; i < 40'000; ++i) chunks += Chunk("DPRC");
+  DeformationBlock* const block = Block(BlockOf(chunks));
+  const uint64_t used = HeapGetStats().usedBytes;
+  {
+    engine::Deformation deformation(block);
+    Points points(1);
+    EXPECT_EQ(ApplyDeformations(deformation, 0, points, {}), kBadDeformation);
+  }
+  EXPECT_EQ(Error(), "RRTN 9");
+  EXPECT_EQ(errors.kind, kOutOfMemory);
+  EXPECT_EQ(HeapGetStats().usedBytes, used);
+}
+
+// Ways between spaces keep no points. A large rig has thousands of them.
+TEST_F(Deformations, TakeLittleForTheWaysBetweenRegions) {
+  std::string chunks = DoublingWithout("none");
+  for (int i = 0; i < 4000; ++i) chunks += Chunk("RPRC");
+  DeformationBlock* const block = Block(BlockOf(chunks));
+  const uint64_t used = HeapGetStats().usedBytes;
+  engine::Deformation deformation(block);
+  Points points(1);
+  EXPECT_EQ(ApplyDeformations(deformation, 0, points, {}), 0);
+  const uint64_t taken = HeapGetStats().usedBytes - used;
+  EXPECT_GT(taken, 4000u * 128);
+  EXPECT_LT(taken, 2u << 20);
+}
+
+TEST_F(Deformations, GiveTheHostItsTurnBetweenSteps) {
+  std::string chunks = DoublingWithout("none");
+  for (int i = 0; i < 1000; ++i) chunks += Chunk("DPRC");
+  engine::Deformation deformation(Block(BlockOf(chunks)));
+  static InterfaceRec record;
+  static int turns;
+  record.callbackDue = 1;
+  record.progressCallback = [] { record.abort = ++turns == 10; };
+  SetHost(&record);
+  Points points(1);
+  ApplyDeformations(deformation, 0, points, {});
+  SetHost(nullptr);
+  EXPECT_EQ(turns, 10);
+}
+
 }  // namespace
 }  // namespace engine
