@@ -23,9 +23,8 @@ void ChooseOutput(FrameSettings& settings, bool writesEffects) {
   if (hasPalette) return;  // a later command finds it
   if (settings.bitsPerPixel == 32 && !PictKeepsAlpha()) settings.bitsPerPixel = 24;
   settings.effectOutput = writesEffects;
-  if (writesEffects || run.animation.temporaryRender || (settings.fieldRendering && !settings.secondField)) {
-    return;
-  }
+  const bool isFirstField = settings.fieldRendering && !settings.secondField && run.animation.fieldFile;
+  if (writesEffects || run.animation.temporaryRender || isFirstField) return;
   settings.movieOutput = run.choice.movie;
   settings.pictOutput = run.choice.pict;
   settings.pngOutput = run.choice.png;

@@ -11,9 +11,10 @@ namespace engine {
 
 // A frame in fields is rendered twice. The rows of its first field wait in the field file, from which the
 // second render takes them as it writes the whole picture. Temporary pictures are written whole at once, and
-// so are effects.
+// so are effects, and what a job without an animation makes of finished pictures.
 inline bool WritesFields() {
-  return frame.settings.fieldRendering && !run.animation.temporaryRender && !frame.settings.effectOutput;
+  return frame.settings.fieldRendering && !run.animation.temporaryRender && !frame.settings.effectOutput &&
+         run.animation.fieldFile;
 }
 inline bool IsFirstField() { return WritesFields() && !frame.settings.secondField; }
 inline bool IsSecondField() { return WritesFields() && frame.settings.secondField; }

@@ -153,3 +153,26 @@ TEST_F(FrameEffects, ComeOutLikeRenderedFrames) {
     }
   }
 }
+
+// Only an animation has a place where first fields wait.
+TEST_F(FrameEffects, WorkOnFieldsWithoutAnAnimation) {
+  constexpr uint32_t kInFields = 1 << 9;
+  frame.settings.height = 34;  // fields have as many rows each
+  Add(Square(9, 5, kWhite));
+  const Picture whole = RenderAlone(frame);
+  frame.settings.quality |= kInFields;
+  for (const bool blurs : {false, true}) {
+    ControlFile job;
+    job.pictures = Pictures::png;
+    if (blurs) {
+      job.BlurTemp("base", frame);
+      job.Blur("base", "out", 0);
+    } else {
+      job.Temp("base", frame);
+      job.GlowTemp(1, "glow", frame);
+      job.Glow("glow", "base", "out", {.size = 4});
+    }
+    RunJob(job);
+    EXPECT_TRUE(ReadPng(folder / "out").pixels == whole.pixels) << blurs;
+  }
+}

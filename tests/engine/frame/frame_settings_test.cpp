@@ -130,6 +130,7 @@ TEST_F(RenderSettings, TraceRaysOnlyWhereLevelUserAndFrameAgree) {
 TEST_F(RenderSettings, ChooseTheOutputOfFinishedFrames) {
   constexpr uint32_t kFields = 1 << 9;
   run.choice.png = true;
+  run.animation.fieldFile = std::make_unique<TemporaryFile>("Field");
   struct Case {
     uint32_t format, quality, frameCounter;
     bool temporary, effects;
