@@ -164,7 +164,7 @@ void CalculateSurfacesAgain() {
 void RenderGIBuffer() {
   if (!groups.first) frame.globalIllumination = false;
   if (!frame.globalIllumination) return;
-  if (!GillBuildState()) return GillReportNoMemory(0);
+  if (!GillBuildState()) return GillReportNoMemory(HeapLastRefused());
   FillBuffer();
   if (!errors.AbortFlag) CalculateSurfacesAgain();
 }

@@ -25,4 +25,15 @@ inline Axes AxesOf(const Matrix4d& transform) {
   return {axis(0), axis(1), axis(2)};
 }
 
+// Turned from those of the scene as little as they can be.
+inline Axes AxesUpright(const Point& z) {
+  constexpr double kUpright = 1e-9;
+  if (z.x * z.x + z.y * z.y < kUpright) {
+    const double side = std::copysign(1, z.z);
+    return {{side, 0, 0}, {0, side, 0}, {0, 0, side}};
+  }
+  const double share = 1 / (1 + z.z), across = -share * z.x * z.y;
+  return {{1 - share * z.x * z.x, across, -z.x}, {across, 1 - share * z.y * z.y, -z.y}, z};
+}
+
 }  // namespace engine

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/lighting/area_lights/area_light_query.h"
+#include "engine/lighting/area_lights/mesh_light.h"
 #include "engine/lighting/light_queries.h"
 #include "engine/lighting/photons/photon_light.h"
 #include "engine/lighting/scattered_light.h"
@@ -155,8 +156,11 @@ bool AskArea(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal
   if (!query.MayReach()) return false;
   state.factor = AttenuationAt(light, sample.point);
   if (state.factor <= 0) return false;
-  if (frame.pass.Gathers()) return AskWholeArea(sample, light, normal, castsRays, state);
-  if (!query.Evaluate(castsRays)) return false;
+  const bool isMesh = light.flags3 & kLightMesh;
+  if (frame.pass.Gathers() && !isMesh) return AskWholeArea(sample, light, normal, castsRays, state);
+  if (!(frame.pass.Gathers() ? MeshLightEvaluateFromAfar(query, castsRays) : query.Evaluate(castsRays))) {
+    return false;
+  }
   TakeSums(query.sums, state);
   return true;
 }

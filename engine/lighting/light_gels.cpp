@@ -11,6 +11,12 @@
 
 namespace engine {
 
+GelTarget GelTargetOf(const LightRec& light) {
+  if (!light.gel || !light.gel->maps) return GelTarget::none;  // or its file is missing
+  if (!(light.flags3 & kLightArea)) return GelTarget::wholeLight;
+  return light.flags3 & kLightGelPerReceiver ? GelTarget::seenParts : GelTarget::nodes;
+}
+
 // The point along the light's axes, or, where the light comes from a point, the same at depth 1.
 static GelPlace PlaceOnGel(const Point& place, const LightRec& light) {
   constexpr float kNearest = 1e-6f;
@@ -30,7 +36,6 @@ static GelPlace PlaceOnGel(const Point& place, const LightRec& light) {
 }
 
 AlphaColor ShdwEvaluateLightGel(const ShadingSampleRec& sample, const LightRec& light) {
-  if (!light.gel->maps) return {};  // its file is missing
   if (!(light.flags3 & kLightArea)) return LookThroughGel(*light.gel, PlaceOnGel(sample.point, light));
   const Vec3& towards = AnswerOf(sample, light).direction;
   return SkyEvaluateEnvironment(*light.gel, Opposite(towards), StackUse::sky);
@@ -43,9 +48,10 @@ void ShdwApplyGelColour(const AlphaColor& gel, Color3& color) {
 }
 
 void ShdwLuminousObjectLight(ShadingSampleRec& sample, const LightRec& light) {
-  if (!light.gel) return;
-  // Areas have it in the colours of their nodes.
-  if (light.flags3 & kLightArea && !(frame.pass.Gathers() && light.flags3 & kLightGelPerReceiver)) return;
+  const GelTarget target = GelTargetOf(light);
+  // What gathering rays hit sees an area as one part.
+  const bool isOnePart = target == GelTarget::seenParts && frame.pass.Gathers();
+  if (target != GelTarget::wholeLight && !isOnePart) return;
   LightSampleState& state = AnswerOf(sample, light);
   const AlphaColor gel = ShdwEvaluateLightGel(sample, light);
   for (Color3* color : {&state.color, &state.behind}) ShdwApplyGelColour(gel, *color);

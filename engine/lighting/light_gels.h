@@ -8,6 +8,11 @@ namespace engine {
 struct LightRec;
 struct ShadingSampleRec;
 
+// What the gel colours: all of the light as one, each node of an area once and for all, or each part of an
+// area as the lit place sees it.
+enum class GelTarget { none, wholeLight, nodes, seenParts };
+GelTarget GelTargetOf(const LightRec& light);
+
 // What the gel shows between the sample and the light: how much it covers, and its colour.
 AlphaColor ShdwEvaluateLightGel(const ShadingSampleRec& sample, const LightRec& light);
 void ShdwApplyGelColour(const AlphaColor& gel, Color3& color);

@@ -44,8 +44,8 @@ static void ProjectMap(RayContextRec& ray, const LightRec& light, Color3& color)
 
 void FilterLight(RayContextRec& ray, const LightRec& light, Color3& color) {
   if (light.map) ProjectMap(ray, light, color);
-  // The gel of an area is in the colours of its nodes already.
-  if (!light.gel || (light.flags3 & kLightArea && !(light.flags3 & kLightGelPerReceiver))) return;
+  const GelTarget target = GelTargetOf(light);
+  if (target == GelTarget::none || target == GelTarget::nodes) return;
   const Point& way = ray.direction;
   Vec3FromPoint(AnswerOf(ray.sample, light).direction, {-way.x, -way.y, -way.z});
   ShdwApplyGelColour(ShdwEvaluateLightGel(ray.sample, light), color);

@@ -58,7 +58,7 @@ float ShdwShadowFraction(ShadingSampleRec& sample) {
     if (!LightReaches(sample, *light, sample.normal)) continue;
     const LightSampleState& state = AnswerOf(sample, *light);
     Color3 share{state.factor, state.factor, state.factor};
-    if (light->gel && !(light->flags3 & kLightArea)) {
+    if (GelTargetOf(*light) == GelTarget::wholeLight) {
       ShdwApplyGelColour(ShdwEvaluateLightGel(sample, *light), share);
     }
     all += state.color * share * FrontCosine(state);

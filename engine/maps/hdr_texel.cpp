@@ -38,6 +38,18 @@ bool ApplyToneCurve(const ToneCurveRec* curve, Color3& color) {
   return true;
 }
 
+bool MakeLightCurve(const ToneCurveRec* own, const ToneCurveRec*& curve) {
+  curve = nullptr;
+  if (!own) return true;
+  auto* its = EngineNew<ToneCurveRec>();
+  if (!its) return false;
+  *its = *own;
+  its->enabled = 1;
+  its->knee = 1;
+  curve = its;
+  return true;
+}
+
 AlphaColor DecodeHdrTexel(const uint8_t* texel, uint32_t depthCode) {
   uint8_t padded[8] = {};  // as much as decoders read
   std::memcpy(padded, texel, BytesPerPixel(depthCode));

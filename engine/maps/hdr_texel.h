@@ -20,6 +20,10 @@ struct ToneCurveRec {
 ToneCurveRec* ReadToneCurve();  // from the control file; null when it can't be kept
 bool ApplyToneCurve(const ToneCurveRec* curve, Color3& color);
 
+// For light that comes from a picture: the curve is always on then, and bends light up to 1. The picture
+// itself keeps its own. False without memory; a picture without a curve gives a light without one.
+bool MakeLightCurve(const ToneCurveRec* own, const ToneCurveRec*& curve);
+
 // A texel of the depths 34, 49 or 65 as it is stored, without limits.
 AlphaColor DecodeHdrTexel(const uint8_t* texel, uint32_t depthCode);
 

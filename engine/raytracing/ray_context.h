@@ -28,14 +28,19 @@ struct RayHit : FacetPlace {
   Point point;
 };
 
+// A ray leaves the surface that it starts on, and those that this one touches there.
+constexpr double kNearestHit = 1e-6;
+
 struct Ray {
   Point origin;
   Point direction;
-  double length = 0;  // how far it goes, in lengths of the direction
-  uint32_t kind = 0;  // RayKind
+  double length = 0;             // how far it goes, in lengths of the direction
+  double nearest = kNearestHit;  // what is closer is not hit, in the same lengths
+  uint32_t kind = 0;             // RayKind
   const FacetRec* startFacet = nullptr;
   const FacetRec* skipFacet = nullptr;  // never hit
   bool checksNeighbors = false;         // smooth neighbours of the start facet are not hit either
+  bool meetsAllSides = false;           // also those that their group does not show
 };
 
 // A ray, and the sample that shades what it hits.

@@ -99,9 +99,10 @@ RayContextRec& RaytShadowContext() { return rayTracer.contexts[rayTracer.limit];
 void BeginRay(RayContextRec& ray, ShadingSampleRec& parent, uint32_t kind) {
   ray.origin = parent.surfacePoint;
   ray.length = MaximumRayLength();
+  ray.nearest = kNearestHit;
   ray.kind = kind;
   ray.startFacet = ray.skipFacet = parent.facet;
-  ray.checksNeighbors = false;
+  ray.checksNeighbors = ray.meetsAllSides = false;
   ray.hit = RayHit();
 
   ShadingSampleRec& sample = ray.sample;

@@ -9,7 +9,17 @@
 
 namespace engine {
 
-RayContextRec& BeginShadowRay(ShadingSampleRec& sample, const Point& start, const Point& target) {
+// The way that a ray skips at its start is a share of that to the light. Light from afar has no such way,
+// only an end of the scene: there it is far less than a pixel covers.
+static void FindNearestHit(RayContextRec& ray, const LightRec& light) {
+  constexpr double kShareOfView = 1e-7;
+  if (!(light.flags & kLightParallel)) return;
+  const double skipped = NearestHitFrom(ray.origin) + kShareOfView * PointLength(ray.origin);
+  ray.nearest = skipped / PointLength(ray.direction);
+}
+
+RayContextRec& BeginShadowRay(ShadingSampleRec& sample, const LightRec& light, const Point& start,
+                              const Point& target) {
   // A surface that the light lies in does not stand before it.
   constexpr double kWayToLight = 1 - 1e-6;
   RayContextRec& ray = RaytShadowContext();
@@ -17,6 +27,7 @@ RayContextRec& BeginShadowRay(ShadingSampleRec& sample, const Point& start, cons
   ray.origin = start;
   PointSubtract(ray.direction, target, start);
   ray.length = kWayToLight;
+  FindNearestHit(ray, light);
   return ray;
 }
 
@@ -24,10 +35,11 @@ bool PassSurface(RayContextRec& ray, const LightRec& light, Color3& passing) {
   return RaytFilterShadowHit(ray, light) && DimLight(passing, ray.sample.opacity, ray.sample.transmission);
 }
 
-void GoOnBehindSurface(RayContextRec& ray, const Point& target) {
+void GoOnBehindSurface(RayContextRec& ray, const LightRec& light, const Point& target) {
   ray.origin = ray.hit.point;
   ray.skipFacet = ray.hit.facet;
   PointSubtract(ray.direction, target, ray.origin);
+  FindNearestHit(ray, light);
   RaytCopyInsideList(ray.sample.insideList, ray.sample.crossedList);
 }
 
@@ -35,19 +47,21 @@ void GoOnBehindSurface(RayContextRec& ray, const Point& target) {
 static bool TraceWithinRange(RayContextRec& ray, const LightRec& light, Color3& passing) {
   const double distance = PointLength(ray.direction);
   if (distance > light.shadowRange) PointScale(ray.direction, ray.direction, light.shadowRange / distance);
+  FindNearestHit(ray, light);
   const Point end{ray.origin.x + ray.direction.x, ray.origin.y + ray.direction.y,
                   ray.origin.z + ray.direction.z};
   RaytCopyInsideList(ray.sample.insideList, ray.sample.parent->insideList);
   while (RaytTraceNearest(ray)) {
     if (!PassSurface(ray, light, passing)) return false;
-    GoOnBehindSurface(ray, end);
+    GoOnBehindSurface(ray, light, end);
   }
   return true;
 }
 
-static RayContextRec& BeginPlainShadowRay(ShadingSampleRec& sample, const Point& start, const Point& target) {
+static RayContextRec& BeginPlainShadowRay(ShadingSampleRec& sample, const LightRec& light, const Point& start,
+                                          const Point& target) {
   const GroupRec& group = *sample.group;
-  RayContextRec& ray = BeginShadowRay(sample, start, target);
+  RayContextRec& ray = BeginShadowRay(sample, light, start, target);
   ray.checksNeighbors = group.seenSides == SeenSides::both && group.flags & kGroupHasNormals;
   return ray;
 }
@@ -55,7 +69,7 @@ static RayContextRec& BeginPlainShadowRay(ShadingSampleRec& sample, const Point&
 bool RaytShadowRay(ShadingSampleRec& sample, const LightRec& light, const Point& start, const Point& target,
                    Color3& passing) {
   if (light.flags2 & kLightTranslucency) return RaytAreaLightShadow(sample, light, start, target, passing);
-  RayContextRec& ray = BeginPlainShadowRay(sample, start, target);
+  RayContextRec& ray = BeginPlainShadowRay(sample, light, start, target);
   return light.flags & kLightShadowRange ? TraceWithinRange(ray, light, passing)
                                          : !RaytTraceShadow(ray, light, passing);
 }
@@ -65,14 +79,17 @@ Point ShadowRayTarget(const LightRec& light, const Point& start) {
   return PointAlong(start, light.direction, MaximumRayLength());
 }
 
+static const Ray& ModelRay(ShadingSampleRec& sample, const LightRec& light) {
+  const Point& start = sample.surfacePoint;
+  return BeginPlainShadowRay(sample, light, start, ShadowRayTarget(light, start));
+}
+
 bool NoShadowRayHits(ShadingSampleRec& sample, const LightRec& light, const Corners& target) {
-  return CastsPlainRays(light) &&
-         RaytIsViewFree(BeginPlainShadowRay(sample, sample.surfacePoint, light.position), target);
+  return CastsPlainRays(light) && RaytIsViewFree(ModelRay(sample, light), target);
 }
 
 bool NoShadowRayHits(ShadingSampleRec& sample, const LightRec& light, std::span<const RayPath> paths) {
-  return CastsPlainRays(light) &&
-         RaytAreFree(BeginPlainShadowRay(sample, sample.surfacePoint, light.position), paths);
+  return CastsPlainRays(light) && RaytAreFree(ModelRay(sample, light), paths);
 }
 
 static bool RaytLightShadowRay(ShadingSampleRec& sample, const LightRec& light) {

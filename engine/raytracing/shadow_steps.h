@@ -1,9 +1,11 @@
 #pragma once
 
+#include <algorithm>
 #include <span>
 
 #include "engine/raytracing/ray_context.h"
 #include "engine/raytracing/tree/bsp_tree.h"
+#include "engine/runtime/vector_math.h"
 #include "engine/scene/light_record.h"
 
 // What shadow rays of all kinds of lights are made of. Each dims the light that it is given, and returns
@@ -47,8 +49,12 @@ bool RaytShadowOriginLift(const ShadingSampleRec& sample, Point& start, const Po
 
 // ---- From surface to surface ----
 
-RayContextRec& BeginShadowRay(ShadingSampleRec& sample, const Point& start, const Point& target);
+// In units of the scene, and less close to the viewer: a scene may be tiny as a whole.
+inline double NearestHitFrom(const Point& place) { return kNearestHit * std::min(PointLength(place), 1.0); }
+
+RayContextRec& BeginShadowRay(ShadingSampleRec& sample, const LightRec& light, const Point& start,
+                              const Point& target);
 bool PassSurface(RayContextRec& ray, const LightRec& light, Color3& passing);  // the one that the ray has hit
-void GoOnBehindSurface(RayContextRec& ray, const Point& target);
+void GoOnBehindSurface(RayContextRec& ray, const LightRec& light, const Point& target);
 
 }  // namespace engine

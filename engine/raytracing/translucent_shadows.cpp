@@ -71,14 +71,14 @@ static bool LiftStart(const ShadingSampleRec& sample, Point& start, const Point&
 bool PassesVolumes(ShadingSampleRec& sample, const LightRec& light, Point start, const Point& target,
                    Color3& passing) {
   const bool isLifted = LiftStart(sample, start, target);
-  RayContextRec& ray = BeginShadowRay(sample, start, target);
+  RayContextRec& ray = BeginShadowRay(sample, light, start, target);
   if (isLifted) ray.skipFacet = nullptr;
   RaytCopyInsideList(ray.sample.insideList, sample.insideList);
 
   CrossedGroups& crossed = *rayTracer.crossed;
   crossed.count = 0;
   crossed.last = start;
-  for (; RaytTraceNearest(ray); GoOnBehindSurface(ray, target)) {
+  for (; RaytTraceNearest(ray); GoOnBehindSurface(ray, light, target)) {
     const GroupRec& group = *ray.hit.group;
     RaytRecordVolumeHit(light, group, crossed, ray.hit.point);
     if (!IsVolume(group) && !PassSurface(ray, light, passing)) return false;

@@ -103,11 +103,18 @@ bool AreaLightQuery::IsFaced(const Point& from) const {
   return takesBack || PointDot(PointSubtract(way, from, place), normal) > 0;
 }
 
+// The ray carries grey light as bright as the colour, so that it tells about all others.
 bool AreaLightQuery::PassesShadows(const Point& from, Color3& color) {
   if (seesAll) return true;
   wayInside = {};
   if (scattersInside) sample.translucency = &wayInside;
-  const bool arrives = RaytShadowRay(sample, light, sample.surfacePoint, from, color);
+  const float brightness = LargestPart(color);
+  Color3 grey{brightness, brightness, brightness};
+  const bool arrives = RaytShadowRay(sample, light, sample.surfacePoint, from, grey);
+  if (arrives && brightness > 0) {
+    passing = {grey.red / brightness, grey.green / brightness, grey.blue / brightness};
+    color *= passing;
+  }
   sample.translucency = nullptr;
   if (arrives && outline && !scattersInside) {
     seesAll = NoShadowRayHits(sample, light, *outline);
@@ -214,19 +221,6 @@ bool AreaLightQuery::SpecularForGI(Color3& color, Point& direction) const {
   return LargestPart(color) > kDark;
 }
 
-// A mesh shines like a square whose size follows how much of it is turned to the place.
-static SeenPart SeeWholeMesh(const LightRec& light, const Point& place) {
-  const AreaLightSampler& sampler = *light.sampler;
-  SeenPart part;
-  if (!part.Find(light, PointFromVec3(sampler.meshCenter), place)) return part;
-  const double cosine = -PointDot(part.direction, PointFromVec3(sampler.meshNormal));
-  const double side = 2 * (1 - (1 - cosine) * sampler.meshCosine) * sampler.meshRadius;
-  if (cosine < sampler.leastMeshCosine || side <= 0) return part;
-  part.light = light.falloff ? side * side / (kHalfSpace * part.distance * part.distance)
-                             : ShareWithoutCurve(light, side * side, part.distance);
-  return part;
-}
-
 bool SeeWholeLight(const LightRec& light, const Point& place, WholeLight& result) {
   const AreaLightSampler& sampler = *light.sampler;
   const AreaLightNode& whole = sampler.wholeLight;
@@ -242,8 +236,7 @@ bool SeeWholeLight(const LightRec& light, const Point& place, WholeLight& result
     result.color = light.color * float(size);
     return size > 0;
   }
-  const SeenPart part =
-      light.flags3 & kLightMesh ? SeeWholeMesh(light, place) : RectangleView(light).See(whole, place);
+  const SeenPart part = RectangleView(light).See(whole, place);
   if (!(part.light > 0)) return false;
   result.direction = part.direction;
   result.color = whole.color * float(part.light);

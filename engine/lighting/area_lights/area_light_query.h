@@ -64,6 +64,8 @@ struct AreaLightQuery {
   // What shadows leave of a colour on its way from a point of the light. False when nothing arrives.
   bool PassesShadows(const Point& from, Color3& color);
 
+  Color3 passing{1, 1, 1};  // what the last ray has left of white light: parts without a ray get this too
+
   // All rays go to points within these corners. Where nothing stands in between, the first ray is the last.
   void SetOutline(const std::array<Point, 4>& corners) { outline = corners; }
 
@@ -85,7 +87,8 @@ struct AreaLightQuery {
   bool seesAll = false;                         // and nothing in between
 };
 
-// The light as one piece without shadows, for what gathering rays hit. False when none arrives.
+// A light other than a mesh as one piece without shadows, for what gathering rays hit. False when none
+// arrives.
 struct WholeLight {
   Color3 color;
   Point direction;

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "engine/lighting/area_lights/mesh_facet.h"
+#include "engine/lighting/area_lights/mesh_clusters.h"
 #include "engine/runtime/growable_array.h"
 #include "engine/runtime/math_types.h"
 
@@ -12,6 +12,7 @@ namespace engine {
 
 struct LightRec;
 struct MapLayerRec;
+struct ToneCurveRec;
 
 // A rectangle in the light's x-y plane. A mesh light has it too, for its settings.
 struct AreaLightShape {
@@ -57,12 +58,12 @@ struct AreaLightSampler {
   GrowArray<AreaLightNode> nodes;
   int64_t activeCount = 0;             // of a ball: so many nodes tell whether the light is partly hidden
   const MapLayerRec* image = nullptr;  // whose bright parts have more nodes
+  const ToneCurveRec* imageCurve = nullptr;
   float imageNormalizer = 1;
-  AreaLightNode wholeLight;  // stands for all of it
+  AreaLightNode wholeLight;  // a rectangle as one node
 
   GrowArray<MeshLightFacet> facets;
-  Vec3 meshCenter, meshNormal;
-  float meshCosine = 0, leastMeshCosine = 0, meshRadius = 0;
+  GrowArray<MeshLightCluster> clusters;
 };
 
 // ---- Preparing a frame ----

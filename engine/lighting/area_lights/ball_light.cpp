@@ -65,11 +65,14 @@ bool EvaluateBall(AreaLightQuery& query) {
         {disc.At(-reach, -reach), disc.At(reach, -reach), disc.At(reach, reach), disc.At(-reach, reach)});
   }
   bool castsRays = query.castsRays;
+  Color3 passing;  // of all rays so far
   for (int64_t i = 0; i < sampler.nodes.count; ++i) {
     if (castsRays && i == sampler.activeCount) {
       const int64_t lit = int64_t(query.sums.front.count) + query.sums.back.count;
       if (lit == 0) return false;
       castsRays = lit < i;
+      const auto count = float(lit);
+      query.passing = {passing.red / count, passing.green / count, passing.blue / count};
     }
     const AreaLightNode& node = sampler.nodes[i];
     SeenPart part = disc.See(node);
@@ -80,6 +83,9 @@ bool EvaluateBall(AreaLightQuery& query) {
       const double x = node.x + query.random.Offset() * node.halfWidth;
       const Point from = disc.At(x, node.y + query.random.Offset() * node.halfHeight);
       if (!query.IsFaced(from) || !query.PassesShadows(from, color)) continue;
+      passing += query.passing;
+    } else {
+      color *= query.passing;
     }
     query.Add(part, color * float(part.light), query.sums);
   }

@@ -6,6 +6,7 @@
 #include "engine/lighting/area_lights/node_cells.h"
 #include "engine/lighting/area_lights/rectangle_light.h"
 #include "engine/lighting/energy_regions.h"
+#include "engine/lighting/light_gels.h"
 #include "engine/lighting/sky/map_stack.h"
 #include "engine/maps/hdr_texel.h"
 #include "engine/maps/reflection_maps.h"
@@ -13,13 +14,9 @@
 
 namespace engine {
 
-static bool ColorsNodes(const LightRec& light) {
-  return light.gel && light.gel->maps && !(light.flags3 & kLightGelPerReceiver);
-}
-
 Color3 NodeColor(const LightRec& light, const AreaLightNode& node) {
   constexpr int64_t kPoints = 32;
-  if (!ColorsNodes(light) || light.intensity == 0) return light.color;
+  if (GelTargetOf(light) != GelTarget::nodes || light.intensity == 0) return light.color;
   const Color3 plain = light.color * (1 / light.intensity);
   Color3 sum;
   for (int64_t i = 0; i < kPoints; ++i) {
@@ -53,18 +50,34 @@ struct ImageAxis {
 }  // namespace
 
 static const MapLayerRec* ImageOf(const LightRec& light) {
-  if (!(light.flags3 & kLightImageBased) || !ColorsNodes(light)) return nullptr;
+  if (!(light.flags3 & kLightImageBased) || GelTargetOf(light) != GelTarget::nodes) return nullptr;
   const MapListEntry& entry = *light.gel->maps;
   if (entry.kind != MapListEntry::kReflectionMap) return nullptr;
   const auto& layer = static_cast<const MapLayerRec&>(entry);
   return layer.projection == kPlanarPerVertex && layer.scale.x != 0 && layer.scale.y != 0 ? &layer : nullptr;
 }
 
-static Color3 TexelOf(const MapLayerRec& layer, int32_t column, int32_t row) {
-  AlphaColor texel;
-  SampleMapFootprint(layer, {float(column) + 0.5f, float(row) + 0.5f, 1, 1}, texel);
-  return Max(texel.color, {});
-}
+// The texels as they are stored. The light has its curve for them all together.
+class StoredTexels {
+ public:
+  explicit StoredTexels(const MapLayerRec& picture) : layer(picture) {
+    if (!layer.image.toneCurve) return;
+    plainCurve = *layer.image.toneCurve;
+    plainCurve.enabled = 0;
+    layer.image.toneCurve = &plainCurve;
+  }
+  StoredTexels(const StoredTexels&) = delete;
+
+  Color3 At(int32_t column, int32_t row) const {
+    AlphaColor texel;
+    SampleMapFootprint(layer, {float(column) + 0.5f, float(row) + 0.5f, 1, 1}, texel);
+    return Max(texel.color, {});
+  }
+
+ private:
+  MapLayerRec layer;
+  ToneCurveRec plainCurve;
+};
 
 bool BuildImageNodes(const LightRec& light, int64_t count) {
   AreaLightSampler& sampler = *light.sampler;
@@ -77,10 +90,12 @@ bool BuildImageNodes(const LightRec& light, int64_t count) {
   const int64_t width = across.Count(), height = up.Count();
   if (width <= 0 || height <= 0) return true;
 
+  if (!MakeLightCurve(layer->image.toneCurve, sampler.imageCurve)) return false;
+  const StoredTexels texels(*layer);
   GrowArray<float> energy;
   GrowArray<EnergyRegion> regions;
   const auto colorAt = [&](int64_t x, int64_t y) {
-    return TexelOf(*layer, across.first + int32_t(x), up.first + int32_t(y));
+    return texels.At(across.first + int32_t(x), up.first + int32_t(y));
   };
   bool isBuilt = energy.Reserve(width * height);
   if (isBuilt) {
@@ -106,10 +121,6 @@ bool BuildImageNodes(const LightRec& light, int64_t count) {
     constexpr float kBrightness = 0.9f;
     sampler.imageNormalizer = kBrightness * LargestPart(sum) / (float(width) * float(height));
     sampler.image = layer;
-    if (ToneCurveRec* curve = layer->image.toneCurve) {
-      curve->enabled = 1;
-      curve->top = 1;
-    }
   }
   regions.Free();
   return isBuilt;
@@ -118,7 +129,7 @@ bool BuildImageNodes(const LightRec& light, int64_t count) {
 Color3 ImageColour(const AreaLightSampler& sampler, const Color3& color, float normalizer) {
   if (!(normalizer > 0)) return {};
   Color3 result = color * (1 / normalizer);
-  ApplyToneCurve(sampler.image->image.toneCurve, result);
+  ApplyToneCurve(sampler.imageCurve, result);
   return result;
 }
 

@@ -6,6 +6,7 @@
 #include "engine/raytracing/hit_shading.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/runtime/color_math.h"
+#include "engine/runtime/rounding.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/shading/sample_defaults.h"
 
@@ -50,7 +51,7 @@ Color3 EmittedColor(const MeshLightFacet& facet, double sampleCount) {
   for (int triangle = 0; triangle < (facet.isQuad ? 2 : 1); ++triangle) {
     FacetRec& source = facet.Source(triangle);
     const float share = triangle == 0 ? facet.firstShare : 1 - facet.firstShare;
-    const int count = IsEven(*source.group) ? 1 : std::max(int(sampleCount * share + 0.5), 1);
+    const int count = IsEven(*source.group) ? 1 : std::max(TruncateToInt(sampleCount * share + 0.5), 1);
     FacetPlace place{facet.lastVertex[triangle], 1 / 3.0, 1 / 3.0};
     Color3 sum;
     for (int i = 0; i < count; ++i) {

@@ -28,6 +28,7 @@ struct MeshLightFacet {
   int32_t component = -1;           // of the mesh: facets that hang together
 
   std::span<const Point> Corners() const { return {vertices, isQuad ? 4u : 3u}; }
+  bool Has(const FacetRec* facet) const { return facet == source[0] || facet == source[1]; }
   FacetRec& Source(int triangle) const { return *source[source[1] ? triangle : 0]; }
 
   // Normals of vertices tell the lit side, or the dark one. False when the polygon has no area.

@@ -1,11 +1,13 @@
 #include "engine/lighting/area_lights/mesh_light.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <utility>
 
 #include "engine/lighting/area_lights/area_light_query.h"
 #include "engine/lighting/falloff_curve.h"
+#include "engine/lighting/linked_groups.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/vector_math.h"
 
@@ -131,7 +133,7 @@ class MeshSampling {
   SeenPart See(const MeshLightFacet& facet) const {
     SeenPart part = MeshLightWeighFacet(query.light, facet, query.place);
     if (part.light == 0) return part;
-    if (IsLit(facet)) return {};
+    if (facet.Has(query.sample.facet)) return {};
     part.cosine = PointDot(part.direction, query.normal);
     double slope = query.takesBack ? std::fabs(part.cosine) : part.cosine;
     if (slope < 0) slope = HighestCorner(facet) / 2;
@@ -150,15 +152,13 @@ class MeshSampling {
     return highest;
   }
 
-  bool IsLit(const MeshLightFacet& facet) const {
-    return query.sample.facet == facet.source[0] || query.sample.facet == facet.source[1];
-  }
-
   bool Sample(const MeshLightFacet& facet, const Triangle& triangle, const SeenPart& part, bool castsRay) {
     Color3 color = facet.color;
     if (castsRay) {
       const Point from = RandomPoint(triangle, query.random);
       if (!query.IsFaced(from) || !query.PassesShadows(from, color)) return false;
+    } else {
+      color *= query.passing;
     }
     query.Add(part, color * float(part.light), query.sums);
     return true;
@@ -199,6 +199,53 @@ bool MeshLightEvaluate(AreaLightQuery& query) {
   if (query.sampler.facets.count == 0) return false;
   SeenParts seen(query.sampler.facets.count);
   return !seen.parts.empty() && MeshSampling(query, seen).Run();
+}
+
+// ---- From afar ----
+
+static RandomSteps RandomAt(const AreaLightQuery& query) {
+  RandomSteps random = query.random;
+  for (const auto axis : kCoordinates) {
+    random.state ^= std::bit_cast<uint32_t>(float(query.place.*axis));
+    random.Step();
+  }
+  return random;
+}
+
+// One ray tells about the shadows: to a part of the mesh, the more likely the more light comes from there.
+bool MeshLightEvaluateFromAfar(AreaLightQuery& query, bool castsRay) {
+  auto& [front, back, specular] = query.sums;
+  const bool isOnMesh = ShdwGroupLinkedToLight(*query.sample.group, query.light);
+  RandomSteps random = RandomAt(query);
+  const MeshLightCluster* chosen = nullptr;
+  double total = 0;
+  for (const MeshLightCluster& cluster : query.sampler.clusters) {
+    // What lies in it does not see it.
+    if (isOnMesh && (cluster.shape.Has(query.sample.facet) ||
+                     PointDistance(cluster.shape.center, query.place) < cluster.radius)) {
+      continue;
+    }
+    const SeenPart part = MeshLightWeighFacet(query.light, cluster.shape, query.place);
+    const double cosine = PointDot(part.direction, query.normal);
+    if (!(part.light > 0) || !(cosine > 0 || query.takesBack)) continue;
+    const Color3 color = cluster.shape.color * float(part.light);
+    (cosine < 0 ? back : front).Add(part.direction, cosine, color);
+    const double weight = LargestPart(color) * std::fabs(cosine);
+    total += weight;
+    if (random.Fraction() * total < weight) chosen = &cluster;
+  }
+  if (!chosen) return false;
+  if (castsRay) {
+    const MeshLightFacet& facet = query.sampler.facets[chosen->facet];
+    const bool second = facet.isQuad && random.Fraction() > facet.firstShare;
+    Color3 passing{1, 1, 1};
+    if (!query.PassesShadows(RandomPoint(HalfOf(facet, second), random), passing)) return false;
+    front.color *= passing;
+    back.color *= passing;
+  }
+  front.Finish(query.normal);
+  back.Finish(query.normal);
+  return true;
 }
 
 }  // namespace engine

@@ -15,4 +15,7 @@ SeenPart MeshLightWeighFacet(const LightRec& light, const MeshLightFacet& facet,
 // What the whole light gives to a place. Fills the question's sums; false when no light arrives.
 bool MeshLightEvaluate(AreaLightQuery& query);
 
+// The same, about, for the thousands of places that gathering rays hit.
+bool MeshLightEvaluateFromAfar(AreaLightQuery& query, bool castsRay);
+
 }  // namespace engine

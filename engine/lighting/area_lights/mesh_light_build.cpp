@@ -12,10 +12,13 @@
 #include "engine/lighting/linked_groups.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/error_state.h"
+#include "engine/runtime/heaps.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/record_stores.h"
 
 namespace engine {
+
+constexpr uint32_t kTag = FourCC("LOBJ");
 
 // ---- The polygons ----
 
@@ -36,7 +39,6 @@ static bool AddPolygons(const GroupRec& group, bool normalsAreTurned, GrowArray<
 }
 
 static bool AddGroups(const GroupList& list, const LightRec& light, int32_t& nextComponent) {
-  constexpr uint32_t kTag = FourCC("LOBJ");
   GrowArray<MeshLightFacet>& facets = light.sampler->facets;
   const auto fail = [](uint64_t size) {
     ReportOutOfMemory(kTag, 1, size);
@@ -93,40 +95,6 @@ bool MeshLightBuild(LightRec& light) {
 
 // ---- The whole of them ----
 
-// Where they are, and to which side they shine, for those who ask for the whole light at once.
-static void MeshLightStatistics(AreaLightSampler& sampler) {
-  const double area = TotalArea(sampler.facets);
-  const auto addTo = [](Point& sum, const Point& value, double share) {
-    sum = {sum.x + value.x * share, sum.y + value.y * share, sum.z + value.z * share};
-  };
-  Point center, normal;
-  Color3 color;
-  for (const MeshLightFacet& facet : sampler.facets) {
-    const double share = facet.area / area;
-    addTo(center, facet.center, share);
-    addTo(normal, PointFromVec3(facet.normal), share);
-    color += facet.color * float(share);
-  }
-
-  double meanCosine = 0, leastCosine = 1, meanDistance = 0, farthest = 0;
-  for (const MeshLightFacet& facet : sampler.facets) {
-    const double share = facet.area / area, cosine = PointDot(PointFromVec3(facet.normal), normal);
-    const double distance = PointDistance(facet.center, center);
-    meanCosine += cosine * share;
-    leastCosine = std::min(leastCosine, cosine);
-    meanDistance += distance * share;
-    farthest = std::max(farthest, distance);
-  }
-
-  Vec3FromPoint(sampler.meshCenter, center);
-  Vec3FromPoint(sampler.meshNormal, normal);
-  sampler.meshCosine = float(meanCosine);
-  sampler.leastMeshCosine = float(leastCosine);
-  sampler.meshRadius = float((meanDistance + farthest) / 2);
-  sampler.wholeLight.place = sampler.meshCenter;
-  sampler.wholeLight.color = color;
-}
-
 // How much each facet matters right before it. Places where the light matters less need fewer samples.
 static void MeshLightReferenceWeight(const LightRec& light) {
   const AreaLightSampler& sampler = *light.sampler;
@@ -141,8 +109,11 @@ static void MeshLightReferenceWeight(const LightRec& light) {
 }
 
 void MeshLightFinish(const LightRec& light) {
-  if (light.sampler->facets.count == 0) return;
-  MeshLightStatistics(*light.sampler);
+  AreaLightSampler& sampler = *light.sampler;
+  if (!MeshLightFindClusters(sampler.facets, sampler.clusters)) {
+    return ReportOutOfMemory(kTag, 1, HeapLastRefused());
+  }
+  if (sampler.facets.count == 0) return;
   MeshLightReferenceWeight(light);
 }
 

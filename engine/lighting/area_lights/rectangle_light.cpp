@@ -83,10 +83,7 @@ namespace {
 class RectangleSampling {
  public:
   RectangleSampling(AreaLightQuery& query, const RectangleView& view, SeenParts& seen)
-      : query(query),
-        view(view),
-        seen(seen),
-        hasGel(query.light.gel && query.light.flags3 & kLightGelPerReceiver) {}
+      : query(query), view(view), seen(seen), hasGel(GelTargetOf(query.light) == GelTarget::seenParts) {}
 
   bool Run() {
     const GrowArray<AreaLightNode>& nodes = query.sampler.nodes;
@@ -149,7 +146,11 @@ class RectangleSampling {
       ShdwApplyGelColour(ShdwEvaluateLightGel(query.sample, query.light), color);
       if (LargestPart(color) <= 0) return false;
     }
-    if (castsRay && !query.PassesShadows(from, color)) return false;
+    if (!castsRay) {
+      color *= query.passing;
+    } else if (!query.PassesShadows(from, color)) {
+      return false;
+    }
     query.Add(part, color * float(part.light * falloff), query.sums);
     return true;
   }

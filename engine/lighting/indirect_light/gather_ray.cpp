@@ -20,6 +20,7 @@ namespace engine {
 constexpr LightRec kSurroundings = [] {
   LightRec light;
   light.number = LightRec::kNoNumber;
+  light.flags = kLightParallel;
   return light;
 }();
 
@@ -61,8 +62,8 @@ static Color3 ShadowedSurroundings(ShadingSampleRec& place, const Vec3& towards)
   const Point target = PointAlong(start, PointFromVec3(towards), length);
   Color3 passing{1, 1, 1};
   if (farthest <= 0 && !giGathering.hasVolumes) {
-    const bool isHidden = RaytTraceShadow(BeginShadowRay(place, start, target), kSurroundings, passing);
-    return isHidden ? Color3() : passing;
+    RayContextRec& ray = BeginShadowRay(place, kSurroundings, start, target);
+    return RaytTraceShadow(ray, kSurroundings, passing) ? Color3() : passing;
   }
   if (!PassesVolumes(place, kSurroundings, start, target, passing)) passing = {};
   const CrossedGroups& crossed = *rayTracer.crossed;
@@ -73,12 +74,11 @@ static Color3 ShadowedSurroundings(ShadingSampleRec& place, const Vec3& towards)
 
 // ---- What surfaces send back ----
 
-// Steps are measured in lengths of the direction.
 static void Aim(RayContextRec& ray, ShadingSampleRec& from, const Vec3& towards, uint32_t kind) {
   BeginRay(ray, from, kind);
   TravelBefore(ray, from);
-  PointScale(ray.direction, PointFromVec3(towards), MaximumRayLength());
-  ray.length = 1;
+  ray.direction = PointFromVec3(towards);
+  ray.nearest = NearestHitFrom(ray.origin);
 }
 
 static Color3 TransmissionOf(const ShadingSampleRec& sample) {
@@ -96,7 +96,7 @@ static bool LookAtSurfaces(RayContextRec& ray, Color3& light, OpenView& view) {
   double distance = 0;
   while (HighestPart(passing) > kFaintestLight) {
     if (!RaytTraceNearest(ray)) return !crossesVolumes;
-    distance += ray.hit.distance * MaximumRayLength();
+    distance += ray.hit.distance;
     indirectLight.share = passing;
     RaytShadeHit(ray);
     light += ray.sample.color * passing;

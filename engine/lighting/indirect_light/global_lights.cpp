@@ -2,6 +2,7 @@
 
 #include "engine/lighting/area_lights/area_light_query.h"
 #include "engine/lighting/light_contribution.h"
+#include "engine/lighting/light_gels.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/vector_math.h"
 
@@ -40,6 +41,10 @@ static void AddLight(ArrivingLight& sum, ShadingSampleRec& place, const LightRec
   AreaLightQuery query(place, light, place.normal, seed);
   const float factor = query.MayReach() ? AttenuationAt(light, place.point) : 0;
   if (factor <= 0 || !query.Evaluate(CastsRays(place, light))) return;
+  if (GelTargetOf(light) == GelTarget::wholeLight) {
+    const AlphaColor gel = ShdwEvaluateLightGel(place, light);
+    for (LightSampleSum* sum : {&query.sums.front, &query.sums.back}) ShdwApplyGelColour(gel, sum->color);
+  }
   Color3 color;
   Point direction;
   if (!(light.flags & kLightNoDiffuse) && query.ResolveForGI(color, direction))

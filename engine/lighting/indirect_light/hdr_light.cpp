@@ -122,18 +122,6 @@ class LightCutter {
   GrowArray<HdriLightSample> samples;
 };
 
-// Others read the map with its own curve.
-bool TakeCurve(const ToneCurveRec* own, HdriLight& light) {
-  if (!own) return true;
-  auto* curve = EngineNew<ToneCurveRec>();
-  if (!curve) return false;
-  *curve = *own;
-  curve->enabled = 1;
-  curve->knee = 1;
-  light.curve = curve;
-  return true;
-}
-
 void FreeLight(HdriLight& light) {
   if (light.samples) EngineFree(light.samples[0].directions);
   EngineFree(light.samples);
@@ -155,7 +143,7 @@ bool SplitHdriIntoLights(const MapLayerRec& layer, const GiSettings& settings,
     if (!isDone || !wantsSamples(light)) continue;
     light->normaliser = settings.surroundingsIntensity;
     light->acceptanceCosine = float(std::cos(settings.coneAngle * std::numbers::pi / 360));
-    isDone = TakeCurve(layer.image.toneCurve, *light) && cutter.Cut(*light);
+    isDone = MakeLightCurve(layer.image.toneCurve, light->curve) && cutter.Cut(*light);
   }
   if (isDone) return true;
   for (HdriLight* light : lights) FreeLight(*light);

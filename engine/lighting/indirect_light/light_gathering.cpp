@@ -14,6 +14,7 @@
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/rounding.h"
+#include "engine/runtime/vector_math.h"
 #include "engine/shading/surface_values.h"
 #include "engine/surfaces/projection.h"
 
@@ -104,7 +105,16 @@ static SeenLight LookAround(ShadingSampleRec& place, GiDirectionSet& set, uint32
   return set.Combine(place);
 }
 
+// On an edge, the place lies in other surfaces too, and its rays would not meet them. So they start a little
+// before it.
+static void StepTowardsEye(ShadingSampleRec& place) {
+  constexpr double kShareOfView = 1e-5;
+  place.surfacePoint =
+      PointAlong(place.point, PointFromVec3(place.eye), kShareOfView * PointLength(place.point));
+}
+
 static void Evaluate(GiSample& sample, ShadingSampleRec& place, GiDirectionSet& set) {
+  StepTowardsEye(place);
   const uint32_t seed = GillSampleSeed(sample.position);
   sample.flags |= kGiEvaluated;
   sample.seen = {};

@@ -4,16 +4,6 @@
 
 namespace engine {
 
-Axes AxesUpright(const Point& z) {
-  constexpr double kUpright = 1e-9;
-  if (z.x * z.x + z.y * z.y < kUpright) {
-    const double side = std::copysign(1, z.z);
-    return {{side, 0, 0}, {0, side, 0}, {0, 0, side}};
-  }
-  const double share = 1 / (1 + z.z), across = -share * z.x * z.y;
-  return {{1 - share * z.x * z.x, across, -z.x}, {across, 1 - share * z.y * z.y, -z.y}, z};
-}
-
 Axes AxesAround(RandomSteps& random, Point normal) {
   constexpr double kShortest = 1e-5;
   Normalize3d(normal.x, normal.y, normal.z);

@@ -6,7 +6,6 @@
 // Where photons go.
 namespace engine {
 
-Axes AxesUpright(const Point& z);  // turned from those of the scene as little as they can be
 Axes AxesAround(RandomSteps& random, Point normal);  // which is the last one
 
 // Number i of many that fill a cone around the z axis evenly, with its turn around the axis in radians.

@@ -89,7 +89,7 @@ static bool TraceNearest(RayContextRec& ray) {
   });
   if (!ray.hit.facet) return false;
   RaytCopyInsideList(ray.sample.crossedList, inside);
-  crossed.Cross(ray.hit.distance + kLeastDistance, ray.sample.crossedList);
+  crossed.Cross(ray.hit.distance + ray.nearest, ray.sample.crossedList);
   return true;
 }
 

@@ -46,21 +46,18 @@ inline bool MeetTriangle(const Ray& ray, const FacetShape& shape, uint32_t lastV
 }
 
 inline bool SeesSide(const Ray& ray, const FacetShape& shape) {
-  if (shape.group->seenSides == SeenSides::both) return true;
+  if (shape.group->seenSides == SeenSides::both || ray.meetsAllSides) return true;
   const Point &a = shape.corners[0], &b = shape.corners[1], &c = shape.corners[2];
   const double slope = PointDot(Cross(Difference(b, a), Difference(c, a)), ray.direction);
   return shape.group->seenSides == SeenSides::averted ? slope > 0 : slope < 0;
 }
-
-// Closer than that a ray does not meet anything, so that it leaves the surface that it starts on.
-constexpr double kLeastDistance = 1e-6;
 
 // Beyond `limit` is no hit.
 inline bool HitFacet(const Ray& ray, const FacetShape& shape, double limit, RayHit& hit) {
   if (shape.facet == ray.skipFacet || !(shape.group->flags & ray.kind)) return false;
   if (!MeetTriangle(ray, shape, 2, hit) && !(bsp.hasQuadrangles && MeetTriangle(ray, shape, 3, hit)))
     return false;
-  if (!(hit.distance > kLeastDistance && hit.distance < limit) || !SeesSide(ray, shape)) return false;
+  if (!(hit.distance > ray.nearest && hit.distance < limit) || !SeesSide(ray, shape)) return false;
   hit.facet = shape.facet;
   hit.group = shape.group;
   hit.point = PointAlong(ray.origin, ray.direction, hit.distance);

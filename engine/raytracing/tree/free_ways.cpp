@@ -114,8 +114,8 @@ class Pyramid {
       const double slope = PointDot(normal, edge) * side, shareU = PointDot(across, b) * side,
                    shareV = -PointDot(across, a) * side;
       const double margin = 2 * kFacetTolerance * std::fabs(slope) + rounding;
-      mayReach |= slope * (length + kLeastDistance / 10) >= std::fabs(height);
-      mayLeave |= std::fabs(height) >= 0.9 * kLeastDistance * slope;
+      mayReach |= slope * (length + kNearestHit / 10) >= std::fabs(height);
+      mayLeave |= std::fabs(height) >= 0.9 * kNearestHit * slope;
       u |= shareU >= -margin;
       v |= shareV >= -margin;
       w |= slope - shareU - shareV >= -margin;

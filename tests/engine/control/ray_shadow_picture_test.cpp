@@ -78,3 +78,30 @@ TEST_F(RayShadowsOn, ABodyBeginBehindItsRoundSide) {
     }
   }
 }
+
+// What a ray skips where it starts does not grow with the scene: a small thing close to a vast ground throws
+// its shadow, and far from the origin too nothing shadows itself.
+TEST_F(RayShadowsOn, AGroundFallFromAnyHeight) {
+  frame.lights = {{.rayShadows = RayShadows()}};
+  Add(Square(1e4, 1, kWhite), Surface());
+  Add(Square(0.15, 0.99, kWhite), Surface());
+  frame.groups.back().info |= kHiddenFromCamera;
+  EXPECT_EQ(MiddleGrey(), 0);
+}
+
+TEST_F(RayShadowsOn, ABallAreItsOwnWhereverItIs) {
+  constexpr int kRows = 40;
+  frame.lights = {{.placement = Facing({}, {1, 1, 2}), .rayShadows = RayShadows()}};
+  const auto render = [&](const Vector& place) {
+    frame.groups.clear();
+    frame.camera.placement = At(place);
+    Add(SmoothBall({0, 0, 2}, kRows), Surface{.specular = {}});
+    frame.groups.back().info |= kVertexNormals;
+    frame.groups.back().placement = At(place);
+    return Render();
+  };
+  const Picture near = render({}), far = render({1e6, -2e6, 3e6});
+  for (size_t i = 0; i < near.pixels.size(); ++i) {
+    ASSERT_NEAR(near.pixels[i].red, far.pixels[i].red, 3) << i;
+  }
+}

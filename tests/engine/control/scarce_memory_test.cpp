@@ -68,6 +68,9 @@ class ScarceMemory : public testing::Test {
   void RunOnce(uint64_t budget, const testing::Message& memoryLeft) {
     const EngineRun run =
         RunEngine(folder, content, [=](InterfaceRec& record) { record.memoryBudget = budget; });
+    if (run.error == "GILL 1") {
+      EXPECT_FALSE(run.message.ends_with(" 0")) << run.message;  // the size that was missing
+    }
     if (run.error.empty() && !drawsRandomNumbers) {
       EXPECT_TRUE(folder.Read("out") == picture) << memoryLeft;
     }
