@@ -17,8 +17,13 @@ namespace platform {
 template <class KeepOld>
 static bool Replace(const char* newFile, const char* target, KeepOld keepOld) {
   // Holding it makes sure that nobody else is writing to it.
-  const int held = OpenFile(target, FileAccess::readWrite);
-  if (held == kNoFile) return !FileExists(target) && MoveFile(newFile, target);
+  int held = OpenFile(target, FileAccess::readWrite);
+  while (held == kNoFile) {
+    const bool isNew = LastFileError() == FileError::fileNotFound;
+    if (!FileExists(target)) return MoveFile(newFile, target);
+    if (!isNew) return false;
+    held = OpenFile(target, FileAccess::readWrite);  // somebody has just made it
+  }
   struct stat old;
   const bool replaced = fstat(held, &old) == 0 && chmod(newFile, old.st_mode & 0777) == 0 && keepOld(held) &&
                         MoveFile(newFile, target);

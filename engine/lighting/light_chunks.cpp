@@ -125,7 +125,7 @@ static void ReadChunk(uint32_t id, RecordReader in, LightRec& light) {
     case FourCC("PHOT"):
       return in.Fields(light.causticStrength, light.causticDistance);
     case FourCC("DSAT"):
-      return in.Fields(light.photonSaturation);
+      return in.Fields(photonMap.saturation);  // for all lights: the last one that tells it
     case FourCC("LFL2"):
       return in.Fields(light.flags3);
   }

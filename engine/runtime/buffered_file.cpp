@@ -64,6 +64,10 @@ bool BfioCreateWrite(FileSpec* file) {
   return AnioCreateWrite(file) && CloseUnlessBuffered(file, BfioAttachWriteBuffer(file));
 }
 
+bool BfioCreateAside(FileSpec* file) {
+  return AnioCreateAside(file) && CloseUnlessBuffered(file, BfioAttachWriteBuffer(file));
+}
+
 bool BfioAttachWriteBuffer(FileSpec* file) { return file->buffer || AttachBuffer(file, true, 2); }
 
 void BfioCloseWrite(FileSpec* file) {

@@ -41,6 +41,7 @@ void BfioCloseRead(FileSpec* file);
 void BfioCloseReadDelete(FileSpec* file);
 bool BfioOpenWrite(FileSpec* file);
 bool BfioCreateWrite(FileSpec* file);
+bool BfioCreateAside(FileSpec* file);  // by AnioCreateAside()
 bool BfioAttachWriteBuffer(FileSpec* file);
 void BfioCloseWrite(FileSpec* file);
 

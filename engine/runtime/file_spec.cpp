@@ -298,16 +298,36 @@ bool Create(FileSpec* file) {
                                             : CreateStandIn(file, path);
 }
 
+bool CreateAside(FileSpec* file) {
+  using platform::FileError;
+  if (!MayUse(file)) return false;
+  const std::string path = LinkedPath(AnioGetPath(file));
+  const int held = platform::OpenFile(path.c_str(), FileAccess::readWrite);
+  const FileError error = held == platform::kNoFile ? platform::LastFileError() : FileError::none;
+  if (held != platform::kNoFile) platform::CloseFile(held);
+  // Others may make it right now.
+  const bool mayBeReplaced =
+      error == FileError::none || error == FileError::inUse || error == FileError::fileNotFound;
+  if (!mayBeReplaced && platform::FileExists(path.c_str())) return false;
+  return TryCreate(file, std::string(PathFolder(path)) + AnioTemporaryName("New")) ||
+         (!platform::FileExists(path.c_str()) && CreateStandIn(file, AnioGetPath(file)));
+}
+
 // Gives a closed new file its place, or takes it back.
 void EndNewFile(FileSpec* file, const std::string& newPath) {
   const std::string target = AnioGetPath(file);
+  const bool givesWay = std::exchange(file->givesWay, false);
+  bool isDropped = errors.AbortFlag;
   if (newPath != target) {
     layer.foundPaths.erase(newPath);
-    if (!errors.AbortFlag && !platform::ReplaceFile(newPath.c_str(), LinkedPath(target).c_str())) {
-      ReportSystemError(kModule, 28, 1, file);
+    if (!isDropped && !platform::ReplaceFile(newPath.c_str(), LinkedPath(target).c_str())) {
+      isDropped = true;
+      if (!givesWay || platform::LastFileError() != platform::FileError::inUse) {
+        ReportSystemError(kModule, 28, 1, file);
+      }
     }
   }
-  if (!errors.AbortFlag) return;
+  if (!isDropped) return;
   platform::DeleteFile(newPath.c_str());
   file->exists = false;
 }
@@ -330,6 +350,14 @@ bool AnioCreateWrite(FileSpec* file) {
   if (errors.AbortFlag) return false;
   TurnToWritable(file);
   file->exists = Create(file);
+  if (!file->exists) ReportSystemError(kModule, 9, 1, file);
+  return file->exists;
+}
+
+bool AnioCreateAside(FileSpec* file) {
+  if (errors.AbortFlag) return false;
+  TurnToWritable(file);
+  file->exists = file->givesWay = CreateAside(file);
   if (!file->exists) ReportSystemError(kModule, 9, 1, file);
   return file->exists;
 }

@@ -34,7 +34,8 @@ struct FileSpec {
   uint8_t* referenceTable = nullptr;  // the control file's table of file references
   int handle = -1;
   bool open = false;
-  bool exists = false;  // once seen, a file counts as existing until it is deleted here
+  bool exists = false;    // once seen, a file counts as existing until it is deleted here
+  bool givesWay = false;  // see AnioCreateAside()
   FileOrigin origin = FileOrigin::scene;
 };
 
@@ -94,6 +95,10 @@ bool AnioCreateReadWrite(FileSpec* file);  // empties an old one: only for what 
 // To be written, and read. An old file stays as it is until the new one is closed: that takes its place, or
 // is gone when the run has stopped.
 bool AnioCreateWrite(FileSpec* file);
+
+// The same for what others may use at any time, as they can make it themselves. Nobody ever sees half of the
+// new file, and where the old one is in use by then, that one stays.
+bool AnioCreateAside(FileSpec* file);
 bool AnioOpenNameless(FileSpec* file);  // a new file in the same folder, which is gone once it is closed
 void AnioClose(FileSpec* file);
 

@@ -113,7 +113,6 @@ struct LightRec {
   LightAccumulation* accumulation = nullptr;
 
   float causticStrength = 0, causticDistance = 0;
-  float photonSaturation = 1;   // below 1, photons take less of the colours of surfaces
   int32_t photonSettings = -1;  // place in the frame's photon lights, negative for none
   enum class Baking : uint8_t { none, inVertices, inFacets };
   Baking baking = Baking::none;  // keeps its light on the surfaces

@@ -5,8 +5,11 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <map>
 #include <memory>
+#include <thread>
+#include <vector>
 
 #include "platform/files.h"
 #include "tests/support/temporary_folder.h"
@@ -159,6 +162,24 @@ TEST_F(SafeReplacementTest, NeverDeletesTheOnlyCopy) {
   EXPECT_NE(replacement->Commit(), FileError::none);
   replacement.reset();
   EXPECT_EQ(ContentsOf(*folder), (Contents{{"0", "a folder"}, {"new0", "new"}}));
+}
+
+// Several jobs may finish the same new file at once. Each one replaces it, or hears that it is in use.
+TEST(ReplaceFileTest, LetsSeveralMakeTheSameFile) {
+  const TemporaryFolder folder;
+  const std::string target = folder / "target";
+  std::vector<std::jthread> makers;
+  for (int maker = 0; maker < 4; ++maker) {
+    makers.emplace_back([&, path = folder / std::to_string(maker)] {
+      for (int i = 0; i < 2000; ++i) {
+        CloseFile(OpenFile(path.c_str(), FileAccess::createWrite));
+        errno = 0;
+        const bool isReplaced = ReplaceFile(path.c_str(), target.c_str());
+        ASSERT_TRUE(isReplaced || LastFileError() == FileError::inUse);
+        DeleteFile(target.c_str());
+      }
+    });
+  }
 }
 
 }  // namespace

@@ -16,6 +16,7 @@ using LightField = std::function<PhotonEstimate(const Vec3& place, const Vec3& n
 // For one group, as in files: without the light's intensity.
 struct BakedLight {
   GroupRec* group = nullptr;
+  bool knowsSides = true;  // the front of all polygons, also of those without normals; older files don't
   GrowArray<ColorARGB> colors = {};  // packed
   GrowArray<uint32_t> words = {};    // of the mesh that they belong to, when they are from a file
 

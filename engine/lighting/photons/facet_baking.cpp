@@ -222,9 +222,19 @@ static void WriteMesh(const BakedLight& light, FileSpec* file) {
 template <class Item>
 static bool HasRoom(GrowArray<Item>& array, uint32_t size, FileSpec* file) {
   if (int64_t(size) > BfioGetLength(file) - BfioTell(file)) return false;
-  if (size % sizeof(Item) != 0 || !array.Reserve(size / sizeof(Item))) return false;
-  array.count = size / sizeof(Item);
-  return true;
+  return size % sizeof(Item) == 0 && MakeRoom(array, int64_t(size / sizeof(Item)));
+}
+
+// Polygons without normals show their front colours from both sides then, however their corners run. What
+// shines through from behind is added when they are shown, so it is taken out here.
+static void ShowFrontAllAround(BakedLight& light) {
+  const Color3& translucency = light.group->material.translucency;
+  const Color3 whole = Color3{1, 1, 1} + translucency;
+  for (ColorARGB* colors = light.colors.begin(); colors < light.colors.end(); colors += 2) {
+    const Color3 seen = UnpackColorExp(colors[0]) + UnpackColorExp(colors[1]) * translucency;
+    colors[0] = colors[1] =
+        PackColorExp({seen.red / whole.red, seen.green / whole.green, seen.blue / whole.blue});
+  }
 }
 
 static bool ReadMesh(BakedLight& light, FileSpec* file) {
@@ -236,6 +246,7 @@ static bool ReadMesh(BakedLight& light, FileSpec* file) {
   if (idOfColors != FourCC("VERT") || colorSize % 8 != 0 || !HasRoom(light.colors, colorSize, file))
     return false;
   BfioReadBytes(file, light.colors.items, colorSize);
+  if (!light.knowsSides && !(group.flags & kGroupHasNormals)) ShowFrontAllAround(light);
 
   const uint32_t idOfWords = BfioReadLong(file), wordSize = BfioReadLong(file);
   if (idOfWords != FourCC("FACE") || uint64_t(colorSize) + wordSize != sizeOfBoth ||

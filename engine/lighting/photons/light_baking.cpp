@@ -56,17 +56,18 @@ void BakeLightField(const LightPhotonSettings& settings, const LightField& field
   EndProgress();
 }
 
-void PhmpBakeLight(int32_t light) {
+void PhmpBakeLight(int32_t light, bool writesFile) {
   const LightPhotonSettings& settings = photonMap.lights[light];
-  if (settings.file) PhmpCreateFile(light);
+  FileSpec* const file = writesFile ? settings.file : nullptr;
+  if (file) PhmpCreateFile(light);
   const auto field = [light](const Vec3& place, const Vec3& normal, PhotonSides sides) {
     return PhmpEstimateAt(light, place, normal, sides);
   };
-  BakeLightField(settings, field, settings.file);
-  if (settings.file) BfioCloseWrite(settings.file);
+  BakeLightField(settings, field, file);
+  if (file) BfioCloseWrite(file);
 }
 
-bool PhmpLoadBakedLight(int32_t light) {
+bool PhmpLoadBakedLight(int32_t light, const PhotonFileHead& head) {
   const LightPhotonSettings& settings = photonMap.lights[light];
   const BakingTarget& target = TargetOf(settings);
   FileSpec* const file = settings.file;
@@ -78,9 +79,9 @@ bool PhmpLoadBakedLight(int32_t light) {
   ForEachGroup(settings, [&](GroupRec& group) {
     if (!fits) return;
     const int64_t start = BfioTell(file);
-    BakedLight part{.group = &group};
+    BakedLight part{.group = &group, .knowsSides = (head.flags & PhotonFileHead::kTellsCone) != 0};
     const bool isWhole = target.read(part, file);
-    const bool isKept = parts.Append(part);
+    const bool isKept = AddTo(parts, part);
     if (!isKept) part.Free();
     fits = isKept && isWhole && ProgressMeterAdd(meter, uint64_t(BfioTell(file) - start));
   });

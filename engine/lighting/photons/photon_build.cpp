@@ -30,19 +30,21 @@ static void ForEachLight(bool bakes, Visit visit) {
   }
 }
 
+// A file tells how the light was to send its photons, but not whether it did. One without any would keep the
+// light dark for good.
 static void BakeLight(int32_t light) {
   if (PhmpReadFile(light)) return;
-  PhmpEmitPhotons(light);
+  const bool fitsFile = PhmpEmitPhotons(light);
   PhmpBalanceKdTree();
-  if (!errors.AbortFlag) PhmpBakeLight(light);
+  if (!errors.AbortFlag) PhmpBakeLight(light, fitsFile);
   photonMap.photons.count = 0;
 }
 
 static void CollectPhotons(int32_t light) {
   if (PhmpReadFile(light)) return;
   const int64_t first = photonMap.photons.count;
-  PhmpEmitPhotons(light);
-  if (!errors.AbortFlag && photonMap.lights[light].file) PhmpStoreLightPhotons(light, first);
+  const bool fitsFile = PhmpEmitPhotons(light);
+  if (fitsFile && !errors.AbortFlag && photonMap.lights[light].file) PhmpStoreLightPhotons(light, first);
 }
 
 void BuildPhotonMaps() {

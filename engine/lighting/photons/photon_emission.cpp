@@ -76,14 +76,18 @@ static void PhmpEmitSamplerLight(PhotonSource& source) {
   light.flags3& kLightMesh ? EmitFromMesh(source) : EmitFromRectangle(source);
 }
 
-void PhmpEmitPhotons(int32_t place) {
+bool PhmpEmitPhotons(int32_t place) {
   const LightPhotonSettings& settings = photonMap.lights[place];
   const LightRec& light = *settings.light;
-  if (settings.count <= 0 || !(settings.referenceDistance > 0)) return;
-  if (!(LargestPart(light.color) > 0) || !std::isfinite(light.intensity)) return;
+  if (settings.count <= 0) return true;
+  if (!(settings.referenceDistance > 0) || !(LargestPart(light.color) > 0) ||
+      !std::isfinite(light.intensity)) {
+    return false;
+  }
   PhotonSource source(place);
   const bool shinesFromPoint = !light.sampler || settings.Has(kPhotonsThroughWindow);
   shinesFromPoint ? PhmpEmitPointLight(source) : PhmpEmitSamplerLight(source);
+  return source.HasSent();
 }
 
 }  // namespace engine

@@ -44,13 +44,14 @@ static bool ForEachPhoton(const char* title, Photon* first, int64_t count, Visit
 
 // ---- Reading ----
 
-// A file that fails is no failure of the run: the photons can be sent again. Only the host stops it.
+// A file that fails is no failure of the run: the photons can be sent again. Only the host stops it, and want
+// of memory, which would be missing then too.
 template <class Work>
 static bool Try(Work work) {
   const bool wasQuiet = std::exchange(errors.QuietFlag, true);
   const bool isDone = work() && !errors.AbortFlag;
   errors.QuietFlag = wasQuiet;
-  errors.AbortFlag = host.record->abort.load(std::memory_order_relaxed) != 0;
+  errors.AbortFlag = errors.kind != kNoError || host.record->abort.load(std::memory_order_relaxed) != 0;
   return isDone;
 }
 
@@ -81,16 +82,15 @@ static bool ReadPhotons(int32_t light, int64_t count) {
   return isWhole;
 }
 
-static bool ReadBody(int32_t light) {
+static bool ReadBody(int32_t light, const PhotonFileHead& head) {
   const LightPhotonSettings& settings = photonMap.lights[light];
-  if (settings.Has(kPhotonsBake)) return Try([&] { return PhmpLoadBakedLight(light); });
+  if (settings.Has(kPhotonsBake)) return Try([&] { return PhmpLoadBakedLight(light, head); });
   int64_t count = 0;
   return Try([&] { return ReadCount(settings.file, count); }) && MakeRoom(count) &&
          Try([&] { return ReadPhotons(light, count); });
 }
 
-static bool IsOfLight(const LightPhotonSettings& settings) {
-  PhotonFileHead head;
+static bool IsOfLight(const LightPhotonSettings& settings, PhotonFileHead& head) {
   return ReadPhotonFileHead(settings.file, head) && IsSameLight(head, PhotonFileHeadOf(settings));
 }
 
@@ -99,7 +99,8 @@ bool PhmpReadFile(int32_t light) {
   const LightPhotonSettings& settings = photonMap.lights[light];
   FileSpec* file = settings.file;
   if (errors.AbortFlag || !file || !Try([&] { return BfioOpenRead(file); })) return false;
-  const bool isRead = Try([&] { return IsOfLight(settings); }) && ReadBody(light);
+  PhotonFileHead head;
+  const bool isRead = Try([&] { return IsOfLight(settings, head); }) && ReadBody(light, head);
   BfioCloseRead(file);
   if (!isRead && settings.Has(kPhotonsNeedFile)) {
     ReportMessage(FourCC("PHMP"), kDoesNotFit, TempPString("Incompatible Photon Map File: "), file);
@@ -111,7 +112,7 @@ bool PhmpReadFile(int32_t light) {
 
 void PhmpCreateFile(int32_t light) {
   const LightPhotonSettings& settings = photonMap.lights[light];
-  if (BfioCreateWrite(settings.file)) WritePhotonFileHead(settings.file, PhotonFileHeadOf(settings));
+  if (BfioCreateAside(settings.file)) WritePhotonFileHead(settings.file, PhotonFileHeadOf(settings));
 }
 
 void PhmpStoreLightPhotons(int32_t light, int64_t first) {

@@ -61,8 +61,11 @@ bool PhotonsReplaceLight(const ShadingSampleRec& sample, const LightRec& light) 
   if (!photonMap.isBuilt) return false;
   if (light.flags3 & kLightOwnsGroups) return true;  // it shines by photons only
   const LightPhotonSettings& settings = photonMap.lights[light.photonSettings];
-  return settings.Has(kPhotonsAreDirect) &&
-         PhotonsShow(sample, settings.Has(kPhotonsBake) ? photonMap.bakedFlags : settings.flags);
+  const bool bakes = settings.Has(kPhotonsBake);
+  if (bakes && settings.Has(kPhotonsInView)) return true;
+  const bool isIndirect = frame.globalIllumination && light.flags3 & kLightGlobal;
+  if (!PhotonsShow(sample, bakes ? photonMap.bakedFlags : settings.flags)) return isIndirect;
+  return settings.Has(kPhotonsAreDirect) || (bakes && isIndirect && !frame.pass.Gathers());
 }
 
 }  // namespace engine

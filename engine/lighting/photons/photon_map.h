@@ -46,6 +46,7 @@ struct LightPhotonSettings {
 struct PhotonMap {
   GrowArray<LightPhotonSettings> lights;
   GrowArray<Photon> photons;  // that have landed; of a light that bakes only until it has
+  float saturation = 1;       // below 1, photons take less of the colours of surfaces
 
   // All lights that bake share their places, and so what can see them.
   uint32_t bakedFlags = 0;  // kPhotonsInRays, kPhotonsInView

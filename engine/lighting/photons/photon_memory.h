@@ -5,11 +5,17 @@
 #include "common/four_char_code.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/growable_array.h"
+#include "engine/runtime/kept.h"
 
 // Arrays of photons and baked light. Without memory for them the run stops.
 namespace engine {
 
-inline void ReportNoMemoryForPhotons(uint64_t size) { ReportOutOfMemory(FourCC("PHMP"), 1, size); }
+// Also while a file is tried that may fail.
+inline void ReportNoMemoryForPhotons(uint64_t size) {
+  const Kept<bool> isQuiet(errors.QuietFlag);
+  errors.QuietFlag = false;
+  ReportOutOfMemory(FourCC("PHMP"), 1, size);
+}
 
 // Room for so many items, all alike.
 template <class Item>

@@ -42,6 +42,8 @@ class PhotonSource {
     Send(fan, power, [](const Point&) { return 1; });
   }
 
+  bool HasSent() const { return sent > 0; }
+
   const LightPhotonSettings& settings;
   const LightRec& light;
   const Axes axes;

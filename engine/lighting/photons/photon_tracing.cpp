@@ -50,7 +50,7 @@ class PhotonPath {
   // Total reflection would keep it in clear glass for ever, and each one counts as many surfaces.
   static constexpr int kMostCrossings = 1000, kCrossingsOfReflection = 20;
 
-  // Where light would go two ways the photon goes one, and stands for those that went the other.
+  // Into the surface or on behind it: the photon stands for those that went the other way.
   bool Takes(float share) {
     constexpr float kRarest = 0.1f;  // or else a few photons would be very bright
     const bool takes = share > random.Fraction();
@@ -77,7 +77,7 @@ class PhotonPath {
                  scattered = ReflectedColor(ray.sample) * opacity;
     const float mirrors = MeanPart(mirrored), scatters = MeanPart(scattered);
     if (!(mirrors + scatters >= kBlack)) return false;
-    if (Takes(mirrors / (mirrors + scatters))) {
+    if (mirrors / (mirrors + scatters) > random.Fraction()) {
       power *= mirrored;
       Leave(Mirrored(ray.direction, PointFromVec3(ray.sample.normal)));
     } else if (!Scatter(scattered)) {
@@ -94,7 +94,7 @@ class PhotonPath {
     const float survival =
         settings.Has(kPhotonsAskSurface) ? ray.sample.group->photonReflectance : settings.survival;
     if (survival < random.Fraction()) return false;
-    Dim(Desaturated(color, 1 - std::max(light.photonSaturation, 0.0f)));
+    Dim(Desaturated(color, 1 - std::max(photonMap.saturation, 0.0f)));
     Leave(ScatteredDirection(random, ray.sample.normal));
     way = 0;
     return true;

@@ -109,8 +109,7 @@ static bool ReadColors(BakedLight& light, FileSpec* file) {
   const uint32_t count = light.group->vertices.count;
   const uint64_t size = uint64_t(count) * sizeof(ColorARGB);
   if (BfioReadLong(file) != FourCC("VERT") || BfioReadLong(file) != size) return false;
-  if (int64_t(size) > BfioGetLength(file) - BfioTell(file) || !light.colors.Reserve(count)) return false;
-  light.colors.count = count;
+  if (int64_t(size) > BfioGetLength(file) - BfioTell(file) || !MakeRoom(light.colors, count)) return false;
   BfioReadBytes(file, light.colors.items, size);
   return true;
 }

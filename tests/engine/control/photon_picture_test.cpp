@@ -1,5 +1,6 @@
 #include "common/byte_order.h"
 #include "examples/scene_writer/targa.h"
+#include "platform/files.h"
 #include "tests/engine/control/picture_of.h"
 
 // A white wall under a lamp that sends photons.
@@ -125,10 +126,64 @@ TEST_F(PhotonPicture, IsDarkUnderALampWithoutPhotons) {
     Settings() = photons;
     Settings().file = "dark.phm";
     EXPECT_EQ(MiddleGrey(), 0);
-    EXPECT_EQ(folder.Read("dark.phm").size(), kHead);
+    EXPECT_EQ(folder.Has("dark.phm"), photons.thousands == 0);  // which the file itself tells
+    std::filesystem::remove(folder / "dark.phm");
   }
   Settings() = usual;
   frame.lights[0].intensity = 0;
+  EXPECT_EQ(MiddleGrey(), 0);
+}
+
+// What a dark lamp has not sent is no reason to stay dark.
+TEST_F(PhotonPicture, FadesInFromDarkness) {
+  for (const Photons::Baking baking : {Photons::notBaked, Photons::atVertices}) {
+    Settings().baking = baking;
+    Settings().file = "lamp.phm";
+    frame.lights[0].intensity = 0;
+    EXPECT_EQ(MiddleGrey(), 0);
+    EXPECT_FALSE(folder.Has("lamp.phm"));
+    frame.lights[0].intensity = kStrength;
+    const double brightness = Brightness();
+    if (baking == Photons::notBaked) {
+      EXPECT_NEAR(brightness, kStrength, 0.05);
+    }
+    const std::string file = folder.Read("lamp.phm");
+    frame.lights[0].intensity = 0;
+    EXPECT_EQ(MiddleGrey(), 0);
+    EXPECT_TRUE(folder.Read("lamp.phm") == file);
+    std::filesystem::remove(folder / "lamp.phm");
+  }
+}
+
+// Another job holds it, at its first writing or later.
+TEST_F(PhotonPicture, DoesWithoutAFileThatIsInUse) {
+  Settings().file = "lamp.phm";
+  const std::string before = "another job's";
+  folder.Write("lamp.phm", before);
+  const int held = platform::OpenFile((folder / "lamp.phm").c_str(), platform::FileAccess::readWrite);
+  ASSERT_NE(held, platform::kNoFile);
+  EXPECT_NEAR(Brightness(), kStrength, 0.05);
+  platform::CloseFile(held);
+  EXPECT_EQ(folder.Read("lamp.phm"), before);
+  EXPECT_NEAR(Brightness(), kStrength, 0.05);
+  EXPECT_GT(folder.Read("lamp.phm").size(), kHead);
+  EXPECT_FALSE(folder.HasTemporaryFiles());
+}
+
+// Light that is baked for all to see, or that global illumination brings, does not shine on surfaces as well.
+TEST_F(PhotonPicture, ReplacesTheLampWherePhotonsAndPlacesShareItsWork) {
+  Settings().replaceDirectLight = false;
+  EXPECT_NEAR(Brightness(), kStrength, 0.05);
+  Settings().baking = Photons::atVertices;
+  EXPECT_LT(Brightness(), 0.1);
+  Settings().shown = Photons::inMirrorsAndGlass;
+  EXPECT_NEAR(Brightness(), kStrength, 0.05);
+
+  Settings().baking = Photons::notBaked;
+  Settings().shown = Photons::inIndirectLight;
+  frame.lights[0].isGlobal = true;
+  EXPECT_NEAR(Brightness(), kStrength, 0.05);
+  frame.globalIllumination = GlobalIllumination{.directions = 0, .hitDirections = 0, .bounces = 0};
   EXPECT_EQ(MiddleGrey(), 0);
 }
 

@@ -440,14 +440,17 @@ struct FileScene : BakingScene {
     return folder.Read("light");
   }
 
-  bool Load(const std::string& bytes, uint32_t flags, float intensity) {
+  bool Load(const std::string& bytes, uint32_t flags, float intensity, uint32_t headFlags = ~0u) {
     const int32_t light = AddLight(flags, intensity);
     FileSpec* file;
     AnioSpecFromPath(folder.Write("light", bytes).c_str(), &file);
     photonMap.lights[light].file = file;
     errors.QuietFlag = true;
     BfioOpenRead(file);
-    const bool fits = PhmpLoadBakedLight(light);
+    PhotonFileHead head;
+    head.flags = headFlags;
+    if (room > 0) HeapReserve(int64_t(HeapFreeBudget() - room));
+    const bool fits = PhmpLoadBakedLight(light, head);
     BfioCloseRead(file);
     errors.QuietFlag = errors.AbortFlag = false;
     return fits;
@@ -455,6 +458,7 @@ struct FileScene : BakingScene {
 
   test_support::TemporaryFolder folder;
   std::vector<FacetRec*> facets;
+  uint64_t room = 0;  // of memory, for what a file brings; 0: enough
 };
 
 bool AreSame(const std::vector<Color3>& a, const std::vector<Color3>& b) {
@@ -499,6 +503,22 @@ TEST(LightBaking, TakesOtherMeshes) {
   scene.Bake(kOnFacets);
   const std::vector<Color3> twice = scene.Light();
   for (size_t i = 0; i < once.size(); ++i) ExpectSame(twice[i], once[i] * 2, 4 * kStep);
+}
+
+// Files of older versions have their sides by the way in which the camera saw them.
+TEST(LightBaking, ShowsTheFrontOfOldFilesFromBothSides) {
+  const LightField twoSides = [](const Vec3&, const Vec3&, PhotonSides) {
+    return PhotonEstimate{{0.8f, 0.8f, 0.8f}, {0.1f, 0.1f, 0.1f}};
+  };
+  const std::string file = FileScene().Baked(kOnFacets, 1, twoSides);
+  for (const float translucency : {0.0f, 0.5f}) {
+    FileScene scene;
+    groups.first->material.translucency = {translucency, translucency, translucency};
+    ASSERT_TRUE(scene.Load(file, kOnFacets, 1, 0));
+    for (const bool fromBehind : {false, true}) {
+      EXPECT_NEAR(LightAt(*scene.facets[0], {0, 0, 20}, fromBehind).red, 0.8 + 0.1 * translucency, 2 * kStep);
+    }
+  }
 }
 
 bool IsDark(const std::vector<Color3>& light) {
@@ -546,6 +566,24 @@ TEST(LightBaking, SurvivesDamagedFiles) {
 }
 
 // ---- Limits ----
+
+TEST(LightBaking, TellsWantOfMemoryFromABadFile) {
+  for (const uint32_t flags : {kAtVertices, kOnFacets}) {
+    const std::string whole = CoarseFile(flags);
+    int refused = 0;
+    for (uint64_t room = 64; room < 8192; room += 64) {
+      FileScene scene;
+      scene.room = room;
+      if (!scene.Load(whole, flags, 1)) {
+        ++refused;
+        EXPECT_EQ(errors.kind, kOutOfMemory) << room;
+        EXPECT_EQ(errors.moduleTag, FourCC("PHMP"));
+      }
+      HeapReserve(-int64_t(HeapReserved()));
+    }
+    EXPECT_GT(refused, 0);
+  }
+}
 
 TEST(LightBaking, StopsWhenTheMeshHasNoRoom) {
   BakingScene scene;

@@ -72,6 +72,16 @@ TEST_F(PhotonWays, FillAClosedBoxWithLight) {
   expectPower("as the surface says", 0.5f, 1, 0.875);
 }
 
+// Each meeting with the wall either mirrors a photon or scatters it, and takes nothing of it.
+TEST_F(PhotonWays, KeepTheirPowerBetweenMirrors) {
+  GroupRec& box = scene.AddGroup();
+  AddBox(box, 2);
+  box.material.reflectivity = {1, 1, 1};
+  settings.mostBounces = 9;
+  Emit();
+  EXPECT_NEAR(TotalPower(), 10 * 0.5, 0.1);
+}
+
 TEST_F(PhotonWays, TakeTheColorsOfSurfacesAlong) {
   GroupRec& wall = scene.AddGroup();
   wall.featureFlags |= kFeatureDiffuseFactors;
@@ -79,9 +89,9 @@ TEST_F(PhotonWays, TakeTheColorsOfSurfacesAlong) {
   AddBox(wall, 2);
   settings.mostBounces = 1;
   ExpectPower(Trace({0, 0, 1}), {1, 0.5f, 0.25f});
-  light.photonSaturation = 0;
+  photonMap.saturation = 0;
   ExpectPower(Trace({0, 0, 1}), {1, 1, 1});
-  light.photonSaturation = 1;
+  photonMap.saturation = 1;
 
   wall.material.diffuseFactors = {};
   wall.material.reflectivity = {0.5f, 1, 1};
