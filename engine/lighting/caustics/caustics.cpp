@@ -14,6 +14,7 @@
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/runtime/color_math.h"
+#include "engine/runtime/kept.h"
 #include "engine/runtime/progress.h"
 #include "engine/runtime/rounding.h"
 
@@ -76,10 +77,10 @@ class Thrower {
     double count = 0;
     ForEachSource([&](GroupRec& group) { count += Lattice(light, group, spacing).Count(); });
     EndProgress();
-    const double size = count * sizeof(CausticPhoton);
-    if (!(size < double(HeapFreeBudget()))) return ReportNoMemoryForCaustics(uint64_t(std::min(1e18, size)));
-
-    ProgressMeterBegin(meter, "Creating caustics", "Photon", uint64_t(count), uint32_t(TruncateToInt(count)));
+    constexpr double kMost = 1e18;
+    if (!std::isfinite(count)) return ReportNoMemoryForCaustics(uint64_t(kMost));
+    ProgressMeterBegin(meter, "Creating caustics", "Photon", uint64_t(std::min(count, kMost)),
+                       uint32_t(TruncateToInt(count)));
     ForEachSource([this](GroupRec& group) { ThrowFrom(group); });
     EndProgress();
     SortMaps();
@@ -124,9 +125,14 @@ class Thrower {
     return map;
   }
 
-  // Groups that the light leaves out don't stand in its way.
+  // Any surface counts, hidden or not, from both sides. But groups that the light leaves out don't stand in
+  // its way.
   bool FallsFirstOn(const GroupRec& group, RayContextRec& ray, const Point& from, const Point& direction) {
     SendParticle(ray, source, from, direction, nullptr);
+    const Kept<uint32_t> kind(ray.kind);
+    const Kept<bool> sides(ray.meetsAllSides);
+    ray.kind = ~0u;
+    ray.meetsAllSides = true;
     while (RaytTraceNearest(ray)) {
       if (!ShdwLightExcludedFromGroup(*ray.hit.group, light)) return ray.hit.group == &group;
       GoBack(ray, direction);

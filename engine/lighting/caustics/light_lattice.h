@@ -1,12 +1,12 @@
 #pragma once
 
-#include <algorithm>
 #include <cmath>
 #include <numbers>
 
 #include "engine/lighting/area_lights/random_steps.h"
 #include "engine/lighting/axes.h"
-#include "engine/scene/group_records.h"
+#include "engine/lighting/caustics/group_balls.h"
+#include "engine/lighting/caustics/number_spans.h"
 #include "engine/scene/light_record.h"
 
 // Rays that a light sends evenly to a group. The same ones in each frame, however the camera sees them.
@@ -27,6 +27,10 @@ struct LightSpace : Axes {
   Point origin;
   explicit LightSpace(const LightRec& light) : Axes(AxesOf(light.transform)), origin(light.position) {}
   Point At(double u, double v) const { return PointAlong(PointAlong(origin, x, u), y, v); }
+  Point Of(const Point& place) const {
+    const Point offset = Difference(place, origin);
+    return {PointDot(offset, x), PointDot(offset, y), PointDot(offset, z)};
+  }
 };
 
 // Across the way of parallel light, one ray in each square. What lies behind the light is lit towards it.
@@ -34,30 +38,34 @@ class ParallelLattice {
  public:
   ParallelLattice(const LightRec& light, const GroupRec& group, double spacing);
 
-  double Count() const {
-    const int sides = nearest < 0 && farthest >= 0 ? 2 : 1;
-    return (lastColumn - firstColumn + 1) * (lastRow - firstRow + 1) * sides;
-  }
+  // About how many rays there are; infinity when they can't even be numbered, and ForEachRay() has none.
+  double Count() const;
 
   // visit(from, direction) says whether to go on.
   template <class Visit>
   void ForEachRay(Visit visit) const {
     const Point backwards = Difference({}, space.z);
-    for (auto row = int64_t(firstRow); row <= int64_t(lastRow); ++row) {
-      for (auto column = int64_t(firstColumn); column <= int64_t(lastColumn); ++column) {
+    NumberSpans rows, columns;
+    FindRows(rows);
+    rows.ForEach([&](int64_t row) {
+      FindColumns(row, columns);
+      return columns.ForEach([&](int64_t column) {
         const LatticePlace place = PlaceInSquare(column, row);
         const Point from = space.At(place.x * spacing, place.y * spacing);
-        if (farthest >= 0 && !visit(from, space.z)) return;
-        if (nearest < 0 && !visit(from, backwards)) return;
-      }
-    }
+        return (farthest < 0 || visit(from, space.z)) && (nearest >= 0 || visit(from, backwards));
+      });
+    });
   }
 
  private:
+  void FindRows(NumberSpans& rows) const;
+  void FindColumns(int64_t row, NumberSpans& columns) const;
+
   LightSpace space;
   double spacing;
   double firstColumn, lastColumn, firstRow, lastRow;
   double nearest, farthest;  // of the group, along the light
+  std::vector<Ball> balls;   // that hold it, in the light's space
 };
 
 // Around a light in the scene, in rings about its axis. Only those rays that may meet the group.
@@ -65,36 +73,47 @@ class SphericalLattice {
  public:
   SphericalLattice(const LightRec& light, const GroupRec& group, double spacing);
 
-  double Count() const {
-    return 2 * std::numbers::pi * (1 - std::cos(std::min(width, cone))) / (step * step);
-  }
+  double Count() const;  // as above
 
   template <class Visit>
   void ForEachRay(Visit visit) const {
-    const double first = std::max(std::ceil((middle - width) / step - 0.5), 0.0),
-                 last = std::floor(std::min({middle + width, cone, std::numbers::pi}) / step - 0.5);
-    for (auto ring = int64_t(first); ring <= int64_t(last); ++ring) {
-      const Arc arc = ArcOf(ring);
-      for (double i = arc.first; i <= arc.last; ++i) {
-        const double azimuth = arc.start + i * arc.step;
-        const Point across = PointAlong(PointAlong({}, space.x, arc.sine * std::cos(azimuth)), space.y,
-                                        arc.sine * std::sin(azimuth));
-        if (!visit(space.origin, PointAlong(across, space.z, arc.cosine))) return;
-      }
-    }
+    NumberSpans rings, rays;
+    FindRings(rings);
+    rings.ForEach([&](int64_t number) {
+      const Ring ring = RingOf(number);
+      FindRays(ring, rays);
+      return rays.ForEach([&](int64_t i) {
+        const double azimuth = ring.start + double(i) * ring.step;
+        const Point across = PointAlong(PointAlong({}, space.x, ring.sine * std::cos(azimuth)), space.y,
+                                        ring.sine * std::sin(azimuth));
+        return visit(space.origin, PointAlong(across, space.z, ring.cosine));
+      });
+    });
   }
 
  private:
-  struct Arc {
-    double sine = 0, cosine = 1;  // of the ring's angle to the axis
-    double start = 0, step = 0, first = 0, last = 0;
+  // All angles are in radians.
+  struct Cone {
+    double middle, azimuth;  // its angle to the axis, and to its own side
+    double width;
   };
-  Arc ArcOf(int64_t ring) const;
+  struct Ring {
+    double sine, cosine;  // of its angle to the axis
+    double count;         // of rays, from `start` on
+    double start, step;
+  };
+  Cone ConeAround(const Ball& ball) const;
+  Ring RingOf(int64_t number) const;
+  NumberSpan RingsIn(const Cone& cone) const;
+  static NumberSpan RaysIn(const Ring& ring, const Cone& cone);
+  void FindRings(NumberSpans& rings) const;
+  void FindRays(const Ring& ring, NumberSpans& rays) const;
 
   LightSpace space;
-  double step;                    // between two rings, in radians as all angles here
-  double middle, azimuth, width;  // of a cone around the group: its angle to the axis, and to its own side
-  double cone;                    // in which the light shines
+  double step;              // between two rings
+  double shine;             // the width of the light's own cone
+  Cone whole;               // around the group,
+  std::vector<Cone> parts;  // and around what it consists of
 };
 
 }  // namespace engine

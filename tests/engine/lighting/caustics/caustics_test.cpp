@@ -160,3 +160,91 @@ TEST_F(CausticPane, MayBelongToItsLamp) {
   ShineAt(0);
   EXPECT_NEAR(LightOn(below, 0).red, 1, 0.05);
 }
+
+// The light falls on whatever is there, shown or not.
+TEST_F(CausticPane, ThrowsLightWhenItIsHiddenOrSeenFromOneSide) {
+  pane.flags &= ~uint32_t(kGroupVisible | kGroupCastsShadows);
+  for (const SeenSides sides : {SeenSides::both, SeenSides::facing, SeenSides::averted}) {
+    pane.seenSides = sides;
+    ShineAt(0);
+    EXPECT_NEAR(LightOn(below, 0).red, 1, 0.02) << int(sides);
+    RaytReset();
+    below.causticMaps = nullptr;
+  }
+}
+
+// Without a distance of its own, the lamp takes that to the group's place, or to its surface.
+TEST_F(CausticPane, IsAsBrightHoweverItIsDivided) {
+  constexpr double kHalf = 20;
+  uint8_t excluded = 128;
+  double y = 0;  // each pane lies below the last one, which the lamp leaves out
+  light.flags = 0;
+  pane.excludedLights = &excluded;
+  for (const double height : {0.0, 10.0}) {  // of the group's place; that of the lamp is 10
+    float light[2] = {};
+    for (const int side : {1, 8}) {
+      GroupRec& wide = scene.AddGroup();
+      wide.material = pane.material;
+      wide.flags = pane.flags;
+      wide.transform[3][1] = height;
+      const double size = 2 * kHalf / side;
+      y -= 0.01;
+      for (int i = 0; i < side * side; ++i) {
+        const double x = i % side * size - kHalf, z = i / side * size - kHalf;
+        test_support::RayScene::AddFacet(
+            wide, {{x, y, z}, {x + size, y, z}, {x + size, y, z + size}, {x, y, z + size}});
+      }
+      ShineAt(0);
+      light[side > 1] = LightOn(below, 0).red;
+      RaytReset();
+      below.causticMaps = nullptr;
+      wide.excludedLights = &excluded;
+    }
+    EXPECT_GT(light[0], 50);
+    EXPECT_NEAR(light[1], light[0], 0.02 * light[0]) << height;
+  }
+}
+
+// Only light that lands takes memory. Most rays towards two far parts of a group would pass between them.
+TEST_F(CausticPane, MayHavePartsFarApart) {
+  test_support::RayScene::AddFacet(pane, {{299, 0, 299}, {301, 0, 299}, {301, 0, 301}, {299, 0, 301}});
+  for (const uint32_t flags : {uint32_t(kLightParallel), 0u}) {
+    light.flags = flags;
+    light.causticDistance = 10;
+    HeapReserve(int64_t(HeapFreeBudget()) - (int64_t{48} << 20));
+    ShineAt(0);
+    EXPECT_NEAR(LightOn(below, 0).red, flags ? 2 : 1, 0.05);
+    HeapReserve(-int64_t(HeapReserved()));
+    RaytReset();
+    below.causticMaps = nullptr;
+  }
+}
+
+// Most of these rays pass beside all there is. The host has its turn all the same.
+TEST(Caustics, EndWhereTheirRaysAreTooManyToCount) {
+  static InterfaceRec record;
+  record.callbackDue = 1;
+  record.progressCallback = [] { record.abort = 1; };
+  test_support::RayScene scene;
+  GroupRec& pane = scene.AddGroup();
+  pane.material.refractionCaustic.source = 1;
+  scene.AddFacet(pane, {{-1, 0, -1}, {1, 0, -1}, {1, 0, 1}, {-1, 0, 1}});
+  scene.Prepare();
+  LightRec light;
+  light.color = {1, 1, 1};
+  lights.first = &light;
+  for (const uint32_t flags : {uint32_t(kLightParallel), 0u}) {
+    for (const float strength : {1e10f, 1e15f, 1e24f, 1e36f}) {
+      SCOPED_TRACE(testing::Message() << flags << ", " << strength);
+      light.flags = flags;
+      light.causticStrength = strength;
+      light.position = {0, flags ? 10 : 1e9, 0};  // so far that the pane hardly takes an angle
+      record.abort = 0;
+      SetHost(&record);
+      BuildCaustics();
+      SetHost(nullptr);
+      EXPECT_TRUE(errors.AbortFlag);
+      ResetErrorState();
+    }
+  }
+}
