@@ -90,7 +90,7 @@ static void FindWhatGroupsNeed() {
 static void RfrmDisplaceGroups() {
   for (GroupRec *group = groups.first, *next; group && !errors.AbortFlag; group = next) {
     next = group->next;
-    BuildBumpFrames(*group);
+    if (GrprSurfacesComeLate(*group)) BuildBumpFrames(*group);  // others have them since they were read
     if (!(group->mapFlags & kMapsDisplace)) continue;
     ClcsDisplaceGroup(*group);
     if (!frame.globalIllumination) GrprCalculateSurfaces(group);

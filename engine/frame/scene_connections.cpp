@@ -1,5 +1,6 @@
 #include "engine/frame/scene_connections.h"
 
+#include "engine/maps/bump_frames.h"
 #include "engine/maps/hdr_texel.h"
 #include "engine/maps/map_layer_reader.h"
 #include "engine/maps/map_list_entries.h"
@@ -18,6 +19,8 @@ void ConnectScene() {
                    .readRenderLayers = LayrReadGroupLayers,
                    .copyRenderLayers = LayrCopyGroupLayers,
                    .freeRenderLayers = LayrFreeGroupLayers,
+                   .keepNameInRenderLayers = LayrKeepGroupName,
+                   .buildBumpFrames = BuildBumpFrames,
                    .shadeFlat = ClcsFlatShadeFacet};
 }
 

@@ -4,9 +4,7 @@
 #include <cmath>
 
 #include "engine/runtime/vector_math.h"
-#include "engine/scene/group_lifecycle.h"
 #include "engine/scene/record_stores.h"
-#include "engine/surfaces/projection.h"
 
 namespace engine {
 namespace {
@@ -111,10 +109,8 @@ class TextureAxes {
   const Vec3& TextureOf(const VertexRec& vertex) const { return vertex.At<Vec3>(group.texturePlace); }
 
   Vec3 ObjectPosition(const VertexRec& vertex) const {
-    Point point = vertex.position;
-    if (isOnScreen) ClcsUnprojectPoint(point.x, point.y, point.z);
-    Vec3 position;
-    TransformVec3(Vec3FromPoint(position, point), group.inverseTransform);
+    Vec3 position = Vec3Of(vertex.position);
+    TransformVec3(position, group.inverseTransform);
     return position;
   }
 
@@ -157,7 +153,6 @@ class TextureAxes {
   }
 
   GroupRec& group;
-  const bool isOnScreen = !GrprSurfacesComeLate(group);
   bool isFlat = true;  // the third coordinate is not used
   double scaleSum = 0;
   uint64_t edgeCount = 0;

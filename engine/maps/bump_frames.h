@@ -5,7 +5,7 @@
 namespace engine {
 
 // For each vertex the directions in which texture coordinates grow, and for the facets of a displaced group
-// their planes before it is displaced.
+// their planes before it is displaced. Its vertices are still in camera space.
 void BuildBumpFrames(GroupRec& group);
 bool GroupHasBumpMaps(const GroupRec& group);  // that follow its texture coordinates
 

@@ -194,6 +194,7 @@ void GrprUnlinkGroup(GroupRec* group) {
 // ---- GrprCompleteGroup ----
 
 static void DropGroup(GroupRec* group) {
+  if (group->renderLayers) sceneServices.keepNameInRenderLayers(*group);
   GrprUnlinkGroup(group);
   ++frame.counters.inactiveGroups;
 }
@@ -229,6 +230,7 @@ void GrprCompleteGroup(GroupRec* group) {
   if (group->facets.count == 0 || !(group->flags & kGroupActive)) {
     DropGroup(group);
   } else if (!GrprSurfacesComeLate(*group)) {
+    if (group->mapFlags & kMapsBump) sceneServices.buildBumpFrames(*group);
     GrprCalculateSurfaces(group);
   }
 }

@@ -31,6 +31,10 @@ struct SceneServices {
   void (*readRenderLayers)(GroupRec*) = nullptr;
   void (*copyRenderLayers)(GroupRec*, const GroupLayerList*) = nullptr;
   void (*freeRenderLayers)(GroupRec*) = nullptr;
+  void (*keepNameInRenderLayers)(const GroupRec&) = nullptr;  // when a group is dropped
+
+  // Which way texture coordinates grow, for bumps. From all facets, before some are hidden.
+  void (*buildBumpFrames)(GroupRec&) = nullptr;
 
   // Facets at a low rendering level get one colour each, before they are hidden or shown.
   void (*shadeFlat)(GroupRec&, FacetRec&) = nullptr;

@@ -16,23 +16,37 @@ constexpr uint32_t kTag = FourCC("LAYR");
 
 static void JoinSets(GroupRec& group) {
   ForEachSetOf(*group.renderLayers, [&](LayerSetRec& set) {
-    if (!set.members.Append(&group)) ReportOutOfMemory(kTag, 22, sizeof &group);
+    if (!set.members.Append({&group})) ReportOutOfMemory(kTag, 22, sizeof(LayerMember));
   });
+}
+
+const GroupRec& NobodysGroup() {
+  static const GroupRec nobody;
+  return nobody;
+}
+
+void LayrKeepGroupName(const GroupRec& group) {
+  for (LayerSetRec& set : layerSets) {
+    for (LayerMember& member : set.members) {
+      if (member.group == &group) member = {nullptr, member.Name()};
+    }
+  }
 }
 
 // The masks of a group that has left the frame stay empty, whatever group is made in its place.
 static void EmptyMasks(const GroupRec& group) {
-  static const GroupRec nobody;
   for (LayerFolderRec& folder : layerStore.folders) {
     for (LayerRec& layer : folder.layers) {
-      if (layer.group == &group) layer.group = &nobody;
+      if (layer.group == &group) layer.group = &NobodysGroup();
     }
   }
 }
 
 static void LeaveSets(const GroupRec& group) {
   for (LayerSetRec& set : layerSets) {
-    GroupRec** const end = std::remove(set.members.begin(), set.members.end(), &group);
+    LayerMember* const end =
+        std::remove_if(set.members.begin(), set.members.end(),
+                       [&](const LayerMember& member) { return member.group == &group; });
     set.members.count = end - set.members.begin();
   }
   EmptyMasks(group);

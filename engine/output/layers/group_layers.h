@@ -8,5 +8,8 @@ namespace engine {
 void LayrReadGroupLayers(GroupRec* group);
 void LayrCopyGroupLayers(GroupRec* group, const GroupLayerList* model);
 void LayrFreeGroupLayers(GroupRec* group);
+void LayrKeepGroupName(const GroupRec& group);  // before it leaves the frame for being out of view
+
+const GroupRec& NobodysGroup();  // stands in masks for groups that have left the frame
 
 }  // namespace engine

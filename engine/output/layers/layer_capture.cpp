@@ -118,27 +118,16 @@ void BeginLayerSample() { capture.hasSample = false; }
 
 static uint8_t ToByte(float value) { return uint8_t(LimitFraction(value) * 255); }
 
-// With a gamma, colours are coded as those of the picture, and filters take them for such.
-static bool IsCoded(const LayerRec& layer) {
-  const int32_t channel = layer.desc.channel;
-  return gammaTables.outputGamma && channel <= LayerDesc::kLastMap && channel != LayerDesc::kTransmission;
-}
-
 static void PutValue(const LayerRec& layer, const AlphaColor& value, uint8_t* bytes) {
   const bool isColor = IsColor(layer);
   if (!isColor && !IsOpaqueColor(layer)) {
     std::memcpy(bytes, &value, layer.Size());
     return;
   }
-  constexpr uint32_t kHalf = 8;
-  const bool isCoded = IsCoded(layer);
-  const auto toByte = [=](float part) {
-    return isCoded ? RoundedByte(CodedValue(part), kHalf) : ToByte(part);
-  };
   if (isColor) *bytes++ = ToByte(value.alpha);
-  *bytes++ = toByte(value.color.red);
-  *bytes++ = toByte(value.color.green);
-  *bytes = toByte(value.color.blue);
+  *bytes++ = ToByte(value.color.red);
+  *bytes++ = ToByte(value.color.green);
+  *bytes = ToByte(value.color.blue);
 }
 
 static void FindValue(const LayerRec& layer, const ShadingSampleRec& sample) {

@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/output/layers/group_layers.h"
 #include "engine/output/layers/layer_store.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/kept.h"
@@ -27,12 +28,6 @@ static LayerName NameOfMask(const LayerName& pattern, std::string_view subject) 
   return plugin_protocol::LayerNamed(name);
 }
 
-static std::string_view NameOfGroup(const GroupRec& group) {
-  if (!group.settings) return {};
-  const ShortName& name = group.settings->info.name;
-  return {name.text, name.length};
-}
-
 // A layer that holds their bits, and then one without bytes for each group, or a single one for all of them.
 static bool AddMasks(LayerFolderRec& folder, const LayerSetRec& set, LayerDesc& desc) {
   const int64_t groupCount = std::min<int64_t>(desc.size, set.members.count);
@@ -47,16 +42,17 @@ static bool AddMasks(LayerFolderRec& folder, const LayerSetRec& set, LayerDesc& 
   if (!isAdded) return false;
 
   for (int64_t i = 0; i < count; ++i) {
-    const GroupRec* group = groupCount > 0 ? set.members[i] : nullptr;
+    const LayerMember* const member = groupCount > 0 ? &set.members[i] : nullptr;
+    const ShortName name = member ? member->Name() : ShortName();
     LayerDesc mask = bits;
     mask.size = 0;
     mask.flags |= LayerDesc::kImage | (desc.flags & LayerDesc::kFolderMask);
     mask.bits = bits.id;
-    mask.name = NameOfMask(desc.name, group ? NameOfGroup(*group) : set.name.View());
+    mask.name = NameOfMask(desc.name, member ? std::string_view(name.text, name.length) : set.name.View());
     LayerRec* layer = AddLayer(folder, mask, ScalCurrentShader());
     if (!layer) return false;
     layer->bit = uint32_t(i);
-    layer->group = group;
+    if (member) layer->group = member->group ? member->group : &NobodysGroup();
   }
   return true;
 }

@@ -47,14 +47,14 @@ static void ShowBehind(GroupRec& group) {
   if (!GrprSurfacesComeLate(group)) ++frame.counters.transparentGroups;
 }
 
+// Also where the frame has none: an empty place looks the same whatever else is in view.
 static bool LookBehindSurfaces() {
   if (!frame.settings.transparencies) return true;
-  bool isSomeClear = false;
+  frame.layeredSamples = true;
   for (GroupRec* group = groups.first; group; group = group->next) {
     if (LayrGroupHasLayers(*group) && !(group->flags & kGroupTransparencyPass)) ShowBehind(*group);
-    if (group->flags & kGroupTransparencyPass) isSomeClear = true;
   }
-  if (!isSomeClear || AddTransparencyLayers()) return true;
+  if (AddTransparencyLayers()) return true;
   ReportOutOfMemory(FourCC("LAYR"), 111, 0);
   return false;
 }

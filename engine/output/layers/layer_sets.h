@@ -9,13 +9,25 @@
 // become one layered document. A frame names sets of layer shaders, and each group the sets that it shows in.
 namespace engine {
 
+// A group in a set. Out of view it leaves the frame, and only its name stays: then the documents of all
+// frames, and of all parts of one, have the same masks.
+struct LayerMember {
+  const GroupRec* group = nullptr;
+  ShortName nameLeft = {};
+
+  ShortName Name() const {
+    if (!group) return nameLeft;
+    return group->settings ? group->settings->info.name : ShortName();
+  }
+};
+
 struct LayerSetRec {
   static constexpr int64_t kNoFolder = -1;
 
   PString name = {};
-  int64_t folder = kNoFolder;         // in the layer store, once the set has a layer
-  GroupRec* shaders = nullptr;        // as the list of a group that belongs to no scene
-  GrowArray<GroupRec*> members = {};  // in the order in which they were read
+  int64_t folder = kNoFolder;           // in the layer store, once the set has a layer
+  GroupRec* shaders = nullptr;          // as the list of a group that belongs to no scene
+  GrowArray<LayerMember> members = {};  // in the order in which they were read
 };
 inline GrowArray<LayerSetRec> layerSets;  // groups know them by their places
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <string>
 
 #include "common/four_char_code.h"
 #include "engine/maps/page_cache.h"
@@ -16,7 +17,8 @@ constexpr uint32_t kTag = FourCC("LAYR");
 
 LayerFolderRec* NewLayerFolder(const PString& name, LayerFolderRec::Kind kind) {
   auto& folders = layerStore.folders;
-  const LayerFolderRec folder = {.name = name, .kind = kind};
+  const PString number = TempPString("Set #" + std::to_string(folders.count + 1));
+  const LayerFolderRec folder = {.name = name.length > 0 ? name : number, .kind = kind};
   if (folders.Append(folder)) return folders.end() - 1;
   ReportOutOfMemory(kTag, 1, sizeof folder);
   return nullptr;

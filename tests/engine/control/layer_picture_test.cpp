@@ -74,7 +74,7 @@ TEST_F(PictureBesideLayers, IsTheSameAsWithoutThem) {
   }
 }
 
-// The same colours, whatever gamma codes them, and whatever else the frame shows.
+// The same colours, whatever else the frame shows. Layers have them without the picture's gamma.
 TEST_F(PictureBesideLayers, HoldTheSameColors) {
   constexpr uint32_t kImage = LayerDesc::kImage;
   const std::vector<TestLayer> layers = {{{.flags = kImage | LayerDesc::kOwnTransparency,
@@ -108,8 +108,8 @@ TEST_F(PictureBesideLayers, HoldTheSameColors) {
       const auto redOf = [&](const char* layer) {
         return uint8_t(document[layer].channels.at(0)[kSize * (kSize / 2) + kSize / 2]);
       };
-      EXPECT_NEAR(redOf("Picture"), middle.red, 1);
-      EXPECT_NEAR(redOf("Negative"), 255 - middle.red, 1);  // once, after the last surfaces
+      EXPECT_NEAR(255 * std::pow(redOf("Picture") / 255.0, 1 / gamma), middle.red, 2);
+      EXPECT_NEAR(redOf("Negative"), 255 - redOf("Picture"), 1);  // once, after the last surfaces
     }
   }
 }
@@ -209,4 +209,58 @@ TEST_F(PictureBesideLayers, WaitForTheGlowOfALaterCommand) {
   EXPECT_GT(byteOf("Layer 1", kRed), 200);  // the glow
   EXPECT_EQ(middle.red, std::min(255, byteOf("Picture", kRed) + byteOf("Layer 1", kRed)));
   EXPECT_TRUE(document["Glows"].group);
+}
+
+// A farm renders the parts of a picture apart and joins their layers, of which each part must have the same.
+TEST_F(PictureBesideLayers, HaveAllMasksWhateverIsInView) {
+  const std::vector<TestLayer> layers = {
+      {{.flags = LayerDesc::kImage, .type = LayerDesc::kMasks, .size = 9, .name = LayerNamed("Mask of #")}}};
+  const Shader shader = {.library = TEST_PLUGINS "/test_layers.shd", .parameters = StoredLayers(layers)};
+  frame.settings.quality = kSmooth | kTransparency;
+  frame.layers = RenderLayers{.document = "layers.psd", .sets = {{"All", {shader}}}};
+  frame.groups.clear();
+  for (const char* name : {"sun", "house"}) {
+    Add(Square(1, 3, kWhite), Surface());
+    frame.groups.back().name = name;
+    frame.groups.back().layerSets = {0};
+  }
+  frame.groups[0].placement = At({0, -5, 0});
+  const auto masks = [&](double offset) {
+    frame.camera.projection.offsetY = offset;
+    Render();
+    std::vector<std::pair<std::string, bool>> found;  // and whether they show something
+    for (const auto& layer : test_support::ReadLayeredPicture(folder.Read("layers.psd")).layers) {
+      if (!layer.name.starts_with("Mask")) continue;
+      const std::string& shape = layer.channels.at(test_support::LayeredPicture::kTransparency);
+      found.push_back({layer.name, shape.find_first_not_of('\0') != shape.npos});
+    }
+    return found;
+  };
+  using Found = std::vector<std::pair<std::string, bool>>;
+  const Found below = masks(0);
+  EXPECT_EQ(below, (Found{{"Mask of house", true}, {"Mask of sun", false}}));
+  EXPECT_EQ(masks(5.0 / 3 * kSize), (Found{{"Mask of house", false}, {"Mask of sun", true}}));
+}
+
+TEST_F(PictureBesideLayers, AreAsClearWhereNothingIsEverInView) {
+  const std::vector<TestLayer> layers = {{{.flags = LayerDesc::kImage,
+                                           .type = LayerDesc::kOpaqueColor,
+                                           .channel = LayerDesc::kNoChannel,
+                                           .name = LayerNamed("Own")},
+                                          TestLayer::kFillLayers}};
+  const Shader shader = {.library = TEST_PLUGINS "/test_layers.shd", .parameters = StoredLayers(layers)};
+  frame.settings.quality = kSmooth | kTransparency;
+  frame.layers = RenderLayers{.document = "layers.psd", .sets = {{"All", {shader}}}};
+  frame.groups.clear();
+  Add(Square(1, 3, kWhite), Surface());
+  frame.groups[0].layerSets = {0};
+  const auto corner = [&] {
+    Render();
+    const auto document = test_support::ReadLayeredPicture(folder.Read("layers.psd"));
+    return uint8_t(document["Own"].channels.at(test_support::LayeredPicture::kTransparency)[0]);
+  };
+  const uint8_t besideTheSquare = corner();
+  frame.groups[0].placement = At({99, 0, 0});
+  EXPECT_EQ(corner(), besideTheSquare);
+  EXPECT_EQ(besideTheSquare, 0);
 }

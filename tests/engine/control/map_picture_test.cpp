@@ -261,4 +261,38 @@ TEST_F(MapsOn, ASurfaceMayBeLargerThanTheMemory) {
   EXPECT_EQ(render(16 << 20), picture);
 }
 
+// The same wall with another part of it in view.
+TEST_F(MapsOn, AWallKeepTheirRelief) {
+  Mesh wall;
+  for (int i = 0; i < 3; ++i) {
+    const auto first = uint32_t(wall.vertices.size()) + 1;
+    const double left = -2.5 + 5 * i;
+    for (const auto& [x, y] : {std::pair{left, -2.5}, {left + 5, -2.5}, {left + 5, 2.5}, {left, 2.5}}) {
+      wall.vertices.push_back({x, y, kDistance});
+      // The farther to the right, the more the picture is stretched.
+      wall.textures.push_back({i + (x - left) / 5 / (1 + 20 * i), y / 5 + 0.5, 0});
+    }
+    wall.facets.push_back({.color = kWhite, .corners = {first, first + 1, first + 2, first + 3}});
+  }
+  Map waves = {.picture = Paint("waves.tga", 64, 4,
+                                [](int column, int) {
+                                  const auto height = uint8_t(127 + 127 * std::sin(column * M_PI / 8));
+                                  return Color{height, height, height};
+                                }),
+               .purpose = Map::height,
+               .bumpHeight = 0.3};
+  frame.groups.clear();
+  frame.settings.quality = kSmooth;
+  Add(wall, Surface{.specular = {}});
+  frame.groups[0].info |= kVertexTextures;
+  frame.groups[0].maps = {waves};
+  frame.camera.projection.scale = kSize / 3.0;
+  const Picture wide = Render();  // shows all three parts, the first one in its middle third
+  frame.camera.projection.scale = kSize;
+  const Picture narrow = Render();
+  for (int column = 1; column < kSize; column += 3) {
+    EXPECT_NEAR(narrow.At(column, 16).red, wide.At(kSize / 3 + column / 3, 16).red, 12) << column;
+  }
+}
+
 }  // namespace

@@ -206,6 +206,7 @@ class TexturedWall : public testing::Test {
   void AddFacet(std::initializer_list<Point> corners) {
     const FacetRec& facet = scene.AddFacet(group, corners);
     for (size_t i = 0; i < corners.size(); ++i) {
+      facet.vertex[i]->position = corners.begin()[i];  // not on the screen yet
       facet.vertex[i]->At<Vec3>(group.normalPlace) = {0, 0, -1};
       facet.vertex[i]->At<Vec3>(group.texturePlace) = TextureAt(corners.begin()[i]);
     }
@@ -241,11 +242,6 @@ TEST_F(TexturedWall, DisplacedFacetsRememberTheirPlane) {
   group.facets.stride = kPlainFacetSize + sizeof(FacetPlane);
   AddFacet({{0, 0, 5}, {0, 1, 5}, {1, 0, 5}});
   AddFacet({{0, 0, 5}, {1, 0, 5}, {0, 1, 5}});
-  ForEachRecord<VertexRec>(group.vertices, [](VertexRec& vertex) {
-    Point& position = vertex.position;
-    ClcsUnprojectPoint(position.x, position.y, position.z);  // groups are displaced before they are projected
-    return true;
-  });
   BuildBumpFrames(group);
   float side = -1;
   ForEachRecord<FacetRec>(group.facets, [&](FacetRec& facet) {

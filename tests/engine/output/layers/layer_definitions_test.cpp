@@ -85,6 +85,13 @@ TEST_F(LayerDefinitions, ForgetGroupsThatLeaveTheFrame) {
   EXPECT_EQ(layerSets[0].members.count, 2);
 }
 
+TEST_F(LayerDefinitions, NumberFoldersWithoutAName) {
+  AddSet("One", {{Color("a", LayerDesc::kLight)}});
+  AddSet("", {{Color("b", LayerDesc::kLight)}});
+  Load();
+  EXPECT_EQ(Folders(), (Texts{"One: a", "Set #2: b"}));
+}
+
 TEST_F(LayerDefinitions, ShareWhatSurfacesLetThrough) {
   constexpr uint32_t kAdds = LayerDesc::kImage | LayerDesc::kAdditive;
   LayerDesc late = Color("late", LayerDesc::kLight, kAdds);
