@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/runtime/color_math.h"
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/four_floats.h"
 #include "engine/runtime/frame_state.h"
@@ -128,13 +129,35 @@ void Smearer::FollowPath(Path path, Passed& passed) {
 
 // ---- Beside the picture ----
 
-// How much of a way stays between 0 and the last place.
+// How much of a way stays between 0 and the last place. A way shorter than a pixel hardly leaves it.
 static float PartInside(int32_t from, float way, int32_t last) {
-  if (way == 0) return 1;
-  return std::min(float(way < 0 ? from : last - from) / std::abs(way), 1.0f);
+  const float length = std::abs(way);
+  if (length == 0) return 1;
+  const float inside = std::min(float(way < 0 ? from : last - from) / length, 1.0f);
+  return length < 1 ? 1 - (1 - inside) * length : inside;
 }
 
-// What moves at the picture's edge goes on beside it, and light comes from there as it goes there.
+// What moves at the picture's edge goes on beside it, about as far as it reaches into the picture: a narrow
+// thing brings no light from there. The way outside goes on from the edge. Gives a share of it.
+static float ShareBeside(const SmearImage& image, Way edge, Way outside) {
+  constexpr int kSteps = 16;
+  constexpr float kNarrow = 0.25f, kWide = 0.7f;
+  const Rect& picture = frame.settings.raster.imageRect;
+  for (int i = 1; i <= kSteps; ++i) {
+    const float reach = kWide * float(i) / kSteps;
+    const Way place = edge - outside * reach;
+    const bool isInside =
+        place.x >= 0 && place.y >= 0 && place.x < float(picture.width) && place.y < float(picture.height);
+    if (!isInside) break;
+    const uint16_t content = image.contents[int64_t(place.y) * motionImage.width + int64_t(place.x)];
+    if (content == 0 || content == kStandsStill) {
+      return SmoothStep(LimitFraction((reach - kNarrow) / (kWide - kNarrow)));
+    }
+  }
+  return 1;
+}
+
+// Light comes from there as it goes there.
 static float CoverageFromOutside(const SmearImage& image, int32_t column, int32_t row, Way way) {
   const Rect& picture = frame.settings.raster.imageRect;
   float coverage = 0;
@@ -143,7 +166,9 @@ static float CoverageFromOutside(const SmearImage& image, int32_t column, int32_
         std::min(PartInside(column, half.x, picture.width - 1), PartInside(row, half.y, picture.height - 1));
     const Way end = Way{float(column), float(row)} + half * inside;
     const uint16_t content = image.contents[int64_t(end.y) * motionImage.width + int64_t(end.x)];
-    if (content != kStandsStill) coverage += (1 - inside) / 2 * tables.ByteFractionTable[content];
+    if (content == 0 || content == kStandsStill || inside == 1) continue;
+    coverage +=
+        (1 - inside) / 2 * tables.ByteFractionTable[content] * ShareBeside(image, end, half * (1 - inside));
   }
   return coverage;
 }

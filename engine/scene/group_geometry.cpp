@@ -79,6 +79,22 @@ static bool RrtnQuadIsPlanar(const FacetRec& quad) {
   return bend < std::max(1e-6, std::min(2e-7 * reach, 1e-3 * PointLength(diagonal)));
 }
 
+// By its first three corners, which coincide or lie in a line at the poles of many balls. Where they do so
+// but for their last digits, their plane may have any direction and leave the fourth corner far away.
+static bool RrtnQuadHasPlane(const FacetRec& quad) {
+  constexpr double kLeastSine = 1e-5, kLeastHeight = 1e-3, kFarAway = 10;
+  const Point &a = quad.vertex[0]->position, &b = quad.vertex[1]->position, &c = quad.vertex[2]->position,
+              &d = quad.vertex[3]->position;
+  const Point first = Difference(b, a), second = Difference(c, b), diagonal = Difference(d, b);
+  const double firstLength = PointLength(first), secondLength = PointLength(second);
+  const Point normal = Cross(first, second);
+  const double area = PointLength(normal);
+  if (!(area > kLeastSine * firstLength * secondLength)) return false;
+  const double height = area / std::max({firstLength, secondLength, PointLength(Difference(c, a))});
+  const double distance = std::fabs(PointDot(normal, diagonal)) / area;
+  return height > kLeastHeight * PointLength(diagonal) || distance < kFarAway * height;
+}
+
 void RrtnAddFacet(GroupRec* group, FacetRec& facet, uint32_t vertexCount, QuadSplit split) {
   facet.group = group;
   facet.relation = 0;
@@ -87,7 +103,8 @@ void RrtnAddFacet(GroupRec* group, FacetRec& facet, uint32_t vertexCount, QuadSp
   if (vertexCount == 4) {
     if (group->flags & kGroupSplitQuads) split = QuadSplit::plain;
     if (split == QuadSplit::plain) return RrtnSplitQuad(facet, true);
-    if (split == QuadSplit::keepCorner || (frame.settings.rayTracing && !RrtnQuadIsPlanar(facet))) {
+    if (split == QuadSplit::keepCorner || !RrtnQuadHasPlane(facet) ||
+        (frame.settings.rayTracing && !RrtnQuadIsPlanar(facet))) {
       return RrtnSplitQuad(facet, false);
     }
   }

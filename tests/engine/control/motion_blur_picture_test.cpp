@@ -170,3 +170,45 @@ TEST(MotionBlurOfStillScenes, ChangesNothing) {
     }
   }
 }
+
+// It would flash as it leaves.
+TEST_F(MotionBlur, ANarrowBarIsAsFaintAtThePicturesEdge) {
+  constexpr double kBar = 2, kWay = 48;
+  frame.groups.clear();
+  Mesh bar;
+  for (const auto& [x, y] : {std::pair{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}) {
+    bar.vertices.push_back({kBar / 2 * x, 200.0 * y, 0});
+  }
+  bar.facets = {{.color = kWhite, .corners = {1, 2, 3, 4}}};
+  Add(bar);
+  frame.groups[0].isSmeared = true;
+  const double expected = 255 * kBar / (kWay * kShutter);
+  for (const double place : {0.0, -30.0, -40.0, -44.0, -46.0, -47.0}) {
+    frame.groups[0].placement = At({place + 0.03, 0, kDistance});
+    frame.groups[0].placementBefore = At({place + 0.03 - kWay, 0, kDistance});
+    const Picture picture = Render();
+    int most = 0;
+    for (int column = 0; column < kWidth; ++column) {
+      most = std::max<int>(most, picture.At(column, kWidth / 2).alpha);
+    }
+    EXPECT_GT(most, 0.8 * expected) << place;
+    EXPECT_LT(most, 2.5 * expected) << place;  // a bit of what is cut off gathers there
+  }
+}
+
+// Rounding may tell that it goes up a little.
+TEST_F(MotionBlur, TheFirstAndTheLastRowAreLikeAllOthers) {
+  frame.groups.clear();
+  Add(Square(200, 0, kColor));
+  for (const double up : {-1e-6, 0.0, 1e-6}) {
+    frame.groups[0].placement = At({-100, 0, kDistance});
+    frame.groups[0].placementBefore = At({-148, up, kDistance});
+    frame.groups[0].isSmeared = true;
+    const Picture picture = Render();
+    for (int column = 0; column < kWidth; ++column) {
+      const int middle = picture.At(column, kWidth / 2).alpha;
+      EXPECT_NEAR(picture.At(column, 0).alpha, middle, 20) << column << ", " << up;
+      EXPECT_NEAR(picture.At(column, kWidth - 1).alpha, middle, 20) << column << ", " << up;
+    }
+  }
+}

@@ -274,3 +274,18 @@ TEST_F(PictureOf, StoppingAtAnyTurnKeepsWhatWasWhole) {
     EXPECT_EQ(result(), two);  // nothing is left of the stopped runs
   }
 }
+
+// As many modellers write the poles of balls, some with other last digits in the second corner.
+TEST_F(PictureOf, AQuadrangleMayBeginWithACornerTwiceOrWithALine) {
+  for (const uint32_t level : {uint32_t(kSmooth), uint32_t(kRayTraced)}) {
+    frame.settings.quality = level;
+    for (const Vector& second : {Vector{-9, -9, 5}, {0, -9, 5}, {-9, -9, 5.000002}, {0, -9, 5.001}}) {
+      Mesh mesh;
+      mesh.vertices = {{-9, -9, 5}, second, {9, -9, 5}, {0, 9, 5}};
+      mesh.facets = {{.color = kWhite, .corners = {1, 2, 3, 4}}};
+      frame.groups.clear();
+      Add(mesh);
+      EXPECT_EQ(MiddleGrey(), 255) << level << ", " << second.x << ", " << second.z;
+    }
+  }
+}

@@ -80,7 +80,7 @@ class GeometryFile : public EngineFiles {
 
 std::string Points(int count) {
   StoredBytes stored;
-  for (int i = 0; i < count; ++i) stored.Put(float(i), 0.f, 5.f);
+  for (int i = 0; i < count; ++i) stored.Put(float(i), float(i) * float(i), 5.f);  // no three in a line
   return Chunk("CORD", stored.bytes);
 }
 
