@@ -17,7 +17,7 @@ constexpr int kMostClusters = 16;
 // What tells facets apart: where they are, and where they face.
 using Traits = std::array<double, 6>;
 
-double DistanceOf(const Traits& a, const Traits& b) {
+double SquaredDistance(const Traits& a, const Traits& b) {
   double square = 0;
   for (size_t i = 0; i < a.size(); ++i) square += (a[i] - b[i]) * (a[i] - b[i]);
   return square;
@@ -121,7 +121,7 @@ class Clustering {
       color += facet.color * facet.area;
       area += facet.area;
       ++count;
-      const double distance = DistanceOf(TraitsOf(facet), spread.mean);
+      const double distance = SquaredDistance(TraitsOf(facet), spread.mean);
       if (distance >= nearest) return;
       nearest = distance;
       cluster.facet = i;
@@ -144,9 +144,7 @@ class Clustering {
     square.area = float(PointLength(normal));
     square.longestEdge = std::sqrt(square.area);
     square.color = color;
-    square.brightness = LargestPart(color);
     square.isQuad = true;
-    square.firstShare = 0.5f;
     Point direction = normal;
     Normalize3d(direction.x, direction.y, direction.z);
     Vec3FromPoint(square.normal, direction);

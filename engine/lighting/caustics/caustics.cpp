@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
+#include <vector>
 
 #include "engine/lighting/area_lights/area_light_sampler.h"
 #include "engine/lighting/area_lights/rectangle_light.h"
@@ -75,34 +77,38 @@ class Thrower {
   void ThrowAll() {
     BeginProgress("Preparing caustics", "", 0);
     double count = 0;
-    ForEachSource([&](GroupRec& group) { count += Lattice(light, group, spacing).Count(); });
+    std::vector<std::pair<const GroupRec*, Lattice>> sources;
+    for (const GroupRec* group = groups.first; group && CheckHostCallback(); group = group->next) {
+      if (!Throws(*group)) continue;
+      sources.emplace_back(group, Lattice(light, *group, spacing));
+      count += sources.back().second.Count();
+    }
     EndProgress();
     constexpr double kMost = 1e18;
     if (!std::isfinite(count)) return ReportNoMemoryForCaustics(uint64_t(kMost));
     ProgressMeterBegin(meter, "Creating caustics", "Photon", uint64_t(std::min(count, kMost)),
                        uint32_t(TruncateToInt(count)));
-    ForEachSource([this](GroupRec& group) { ThrowFrom(group); });
+    for (const auto& [group, lattice] : sources) {
+      if (!errors.AbortFlag) ThrowFrom(*group, lattice);
+    }
     EndProgress();
     SortMaps();
     maps.Free();
   }
 
  private:
-  template <class Visit>
-  void ForEachSource(Visit visit) const {
-    for (GroupRec* group = groups.first; group && !errors.AbortFlag; group = group->next) {
-      const MaterialRec& material = group->material;
-      const bool throws = material.refractionCaustic.source > 0 || material.reflectionCaustic.source > 0;
-      if (throws && group->facets.count > 0 && !ShdwLightExcludedFromGroup(*group, light)) visit(*group);
-    }
+  bool Throws(const GroupRec& group) const {
+    const MaterialRec& material = group.material;
+    return (material.refractionCaustic.source > 0 || material.reflectionCaustic.source > 0) &&
+           group.facets.count > 0 && !ShdwLightExcludedFromGroup(group, light);
   }
 
-  void ThrowFrom(const GroupRec& group) {
+  void ThrowFrom(const GroupRec& group, const Lattice& lattice) {
     RayContextRec* const ray = RaytPushContext();
     if (!ray) return;
     CausticMap* const through = MapOf(group, &MaterialRec::refractionCaustic);
     CausticMap* const mirrored = MapOf(group, &MaterialRec::reflectionCaustic);
-    Lattice(light, group, spacing).ForEachRay([&](const Point& from, const Point& direction) {
+    lattice.ForEachRay([&](const Point& from, const Point& direction) {
       if (FallsFirstOn(group, *ray, from, direction)) {
         Color3 color = light.color * StrengthAt(ray->hit.point);
         if (HighestPart(color) > 0) {

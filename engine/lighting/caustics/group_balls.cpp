@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <utility>
 
 #include "engine/raytracing/tree/bsp_cells.h"
 #include "engine/raytracing/tree/facet_parts.h"
@@ -29,7 +28,7 @@ Ball BallAround(const GroupRec& group) {
 template <class Visit>
 static void ForEachPolygon(const GroupRec& group, Visit visit) {
   ForEachRecord<FacetRec>(group.facets, [&](FacetRec& facet) {
-    if (facet.VertexCount() >= 3) visit(ShapeOf(facet));
+    if (facet.VertexCount() >= 3) visit(facet);
     return true;
   });
 }
@@ -42,35 +41,53 @@ static bool Overlap(const SpaceBox& a, const SpaceBox& b) {
   });
 }
 
-// Around what the cell holds of the group.
-static SpaceBox BoxIn(const GroupRec& group, const SpaceBox& cell) {
+static SpaceBox BoxOf(const FacetShape& shape) {
   SpaceBox box;
-  ForEachPolygon(group, [&](const FacetShape& shape) {
-    SpaceBox whole;
-    for (const Point& corner : shape.corners) whole.Include(corner);
-    if (Overlap(whole, cell)) box.Include(PartOfFacet(shape, whole, cell));
-  });
+  for (const Point& corner : shape.corners) box.Include(corner);
   return box;
 }
 
 static double RadiusOf(const SpaceBox& box) { return box.IsEmpty() ? 0 : PointLength(box.Size()) / 2; }
 
+namespace {
+
+// Polygons, and the box around what a cell holds of them.
+struct Cluster {
+  std::vector<FacetRec*> polygons;
+  SpaceBox box;
+
+  void Include(FacetRec& polygon, const SpaceBox& cell) {
+    const FacetShape shape = ShapeOf(polygon);
+    const SpaceBox whole = BoxOf(shape);
+    if (!Overlap(whole, cell)) return;
+    box.Include(PartOfFacet(shape, whole, cell));
+    polygons.push_back(&polygon);
+  }
+  Cluster Within(const SpaceBox& cell) const {
+    Cluster part;
+    for (FacetRec* const polygon : polygons) part.Include(*polygon, cell);
+    return part;
+  }
+};
+
+}  // namespace
+
 // Halves the box as long as that leaves out much of what its ball takes of the view.
-static void Divide(const GroupRec& group, const SpaceBox& box, int levels, std::vector<Ball>& balls) {
+static void Divide(const Cluster& cluster, int levels, std::vector<Ball>& balls) {
   constexpr double kWorthwhile = 0.7;
+  const SpaceBox& box = cluster.box;
   const Point size = box.Size();
   const auto longest = size.x >= size.y && size.x >= size.z ? &Point::x
                        : size.y >= size.z                   ? &Point::y
                                                             : &Point::z;
-  SpaceBox first = box, second = box;
-  first.maximum.*longest = second.minimum.*longest = box.Middle().*longest;
+  SpaceBox lower = box, upper = box;
+  lower.maximum.*longest = upper.minimum.*longest = box.Middle().*longest;
   if (levels > 0) {
-    first = BoxIn(group, first);
-    second = BoxIn(group, second);
-    const double whole = RadiusOf(box), a = RadiusOf(first), b = RadiusOf(second);
+    const Cluster halves[] = {cluster.Within(lower), cluster.Within(upper)};
+    const double whole = RadiusOf(box), a = RadiusOf(halves[0].box), b = RadiusOf(halves[1].box);
     if (a * a + b * b < kWorthwhile * whole * whole) {
-      for (const SpaceBox& half : {first, second}) {
-        if (!half.IsEmpty()) Divide(group, half, levels - 1, balls);
+      for (const Cluster& half : halves) {
+        if (!half.box.IsEmpty()) Divide(half, levels - 1, balls);
       }
       return;
     }
@@ -81,13 +98,14 @@ static void Divide(const GroupRec& group, const SpaceBox& box, int levels, std::
 std::vector<Ball> BallsAround(const GroupRec& group) {
   constexpr int kLevels = 7;
   constexpr double kBeside = 1e-6;  // a ray hits polygons a little beyond their edges too
-  SpaceBox box;
-  ForEachPolygon(group, [&](const FacetShape& shape) {
-    for (const Point& corner : shape.corners) box.Include(corner);
+  Cluster all;
+  ForEachPolygon(group, [&](FacetRec& polygon) {
+    all.box.Include(BoxOf(ShapeOf(polygon)));
+    all.polygons.push_back(&polygon);
   });
   std::vector<Ball> balls;
-  if (!box.IsEmpty()) Divide(group, box, kLevels, balls);
-  for (Ball& ball : balls) ball.radius += kBeside * RadiusOf(box);
+  if (!all.polygons.empty()) Divide(all, kLevels, balls);
+  for (Ball& ball : balls) ball.radius += kBeside * RadiusOf(all.box);
   return balls;
 }
 
@@ -113,7 +131,8 @@ static double DistanceToTriangle(const Point& place, const Point& a, const Point
 
 double DistanceToSurface(const GroupRec& group, const Point& place) {
   double nearest = std::numeric_limits<double>::max();
-  ForEachPolygon(group, [&](const FacetShape& shape) {
+  ForEachPolygon(group, [&](FacetRec& polygon) {
+    const FacetShape shape = ShapeOf(polygon);
     const auto& [a, b, c, d] = shape.corners;
     nearest = std::min(nearest, DistanceToTriangle(place, a, b, c));
     if (shape.vertexCount > 3) nearest = std::min(nearest, DistanceToTriangle(place, a, c, d));

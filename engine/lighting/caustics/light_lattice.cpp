@@ -122,6 +122,11 @@ NumberSpan SphericalLattice::RingsIn(const Cone& cone) const {
   return {int64_t(first), int64_t(last)};
 }
 
+NumberSpan SphericalLattice::RingsAround(const Cone& part) const {
+  const NumberSpan rings = RingsIn(part);
+  return {rings.first - 1, rings.last + 1};
+}
+
 // By the law of cosines on the sphere. Below -1 the whole ring lies in the cone, above 1 nothing of it does.
 NumberSpan SphericalLattice::RaysIn(const Ring& ring, const Cone& cone) {
   const NumberSpan all{0, int64_t(ring.count) - 1};
@@ -137,17 +142,16 @@ NumberSpan SphericalLattice::RaysIn(const Ring& ring, const Cone& cone) {
 void SphericalLattice::FindRings(NumberSpans& rings) const {
   if (Count() == kUncountable) return;
   rings.Clear(RingsIn(whole));
-  for (const Cone& part : parts) {
-    const NumberSpan its = RingsIn(part);
-    rings.Add({its.first - 1, its.last + 1});
-  }
+  for (const Cone& part : parts) rings.Add(RingsAround(part));
 }
 
-void SphericalLattice::FindRays(const Ring& ring, NumberSpans& rays) const {
+void SphericalLattice::FindRays(int64_t number, const Ring& ring, NumberSpans& rays) const {
   const NumberSpan all = RaysIn(ring, whole);
   const auto turn = int64_t(ring.count);
   rays.Clear(all);
   for (const Cone& part : parts) {
+    const NumberSpan rings = RingsAround(part);
+    if (number < rings.first || number > rings.last) continue;
     NumberSpan its = RaysIn(ring, part);
     // One more on each side, for rounding. Numbers go round with the ring.
     its = {its.first - 1, its.last + 1};

@@ -81,7 +81,7 @@ class SphericalLattice {
     FindRings(rings);
     rings.ForEach([&](int64_t number) {
       const Ring ring = RingOf(number);
-      FindRays(ring, rays);
+      FindRays(number, ring, rays);
       return rays.ForEach([&](int64_t i) {
         const double azimuth = ring.start + double(i) * ring.step;
         const Point across = PointAlong(PointAlong({}, space.x, ring.sine * std::cos(azimuth)), space.y,
@@ -105,9 +105,10 @@ class SphericalLattice {
   Cone ConeAround(const Ball& ball) const;
   Ring RingOf(int64_t number) const;
   NumberSpan RingsIn(const Cone& cone) const;
+  NumberSpan RingsAround(const Cone& part) const;  // with one more on each side, for rounding
   static NumberSpan RaysIn(const Ring& ring, const Cone& cone);
   void FindRings(NumberSpans& rings) const;
-  void FindRays(const Ring& ring, NumberSpans& rays) const;
+  void FindRays(int64_t number, const Ring& ring, NumberSpans& rays) const;
 
   LightSpace space;
   double step;              // between two rings

@@ -10,7 +10,6 @@
 #include "engine/output/layers/layer_slabs.h"
 #include "engine/runtime/color_math.h"
 #include "engine/shading/layer_samples.h"
-#include "engine/shading/pixel_fragment.h"
 
 namespace engine {
 namespace {
