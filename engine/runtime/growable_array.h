@@ -22,13 +22,10 @@ struct GrowArray {
     wanted = std::max(wanted, kLeast);
     if (wanted == capacity) return true;
     constexpr int64_t kMost = INT64_MAX / int64_t(sizeof(Item));
-    auto* grown =
-        wanted <= kMost ? static_cast<Item*>(EngineAlloc(uint64_t(wanted) * sizeof(Item))) : nullptr;
-    if (!grown) return false;
+    void* const resized = wanted <= kMost ? EngineResize(items, uint64_t(wanted) * sizeof(Item)) : nullptr;
+    if (!resized) return false;
+    items = static_cast<Item*>(resized);
     count = std::min(count, wanted);
-    std::copy_n(items, count, grown);
-    EngineFree(items);
-    items = grown;
     capacity = wanted;
     return true;
   }

@@ -122,6 +122,14 @@ void* EngineCopy(const void* block) {
 void EngineFree(void* block) { HeapFree16(heaps.general, block); }
 void PluginFree(void* block) { HeapFree16(heaps.plugins, block); }
 void CacheFree(void* block) { HeapFree16(heaps.cache, block); }
+void* EngineResize(void* block, uint64_t size) {
+  if (!block) return EngineAlloc(size);
+  const uint64_t before = HeapFootprint(HeapBlockSize(block)), after = HeapFootprint(size);
+  const bool hasRoom = after <= before || MakeRoom(after - before, size);
+  void* const resized = hasRoom ? EngineRealloc(block, size) : nullptr;
+  if (!resized) heaps.lastRefused = size;
+  return resized;
+}
 void* EngineRealloc(void* block, uint64_t size) { return HeapRealloc16(heaps.general, block, size); }
 void* PluginRealloc(void* block, uint64_t size) { return HeapRealloc16(heaps.plugins, block, size); }
 void EngineFreeAll(void* mark) { HeapFreeAll(heaps.general, mark); }

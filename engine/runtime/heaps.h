@@ -17,6 +17,9 @@ void EngineFree(void* block);
 void PluginFree(void* block);
 void CacheFree(void* block);
 
+// The block with another size, which moves only where it has to. Null, and nothing changed, without memory.
+void* EngineResize(void* block, uint64_t size);
+
 // A null block allocates, size 0 frees. The budget is not tested when a block grows.
 void* EngineRealloc(void* block, uint64_t size);
 void* PluginRealloc(void* block, uint64_t size);
