@@ -55,6 +55,14 @@ struct FourLanes : LaneTypes<4> {
     whole = Ints(_mm_cvttps_epi32(_mm_min_ps(_mm_max_ps(value, Floats{}), _mm_set1_ps(most))));
   }
 
+  // Words hold two numbers of 16 bits: low × low + high × high.
+  static void MultiplyPairs(Ints& sums, const Ints& a, const Ints& b) {
+    sums = Ints(_mm_madd_epi16(__m128i(a), __m128i(b)));
+  }
+  static void TakeSizesOfPairs(Ints& sizes, const Ints& pairs) {
+    sizes = Ints(_mm_max_epi16(__m128i(pairs), _mm_sub_epi16(__m128i(), __m128i(pairs))));
+  }
+
   // Of records that are four words long, each word in a vector of its own.
   static void GatherRecords(Ints (&words)[4], const void* table, const Ints& places) {
     const auto at = [&](int lane) { return static_cast<const __m128*>(table)[uint32_t(places[lane])]; };
@@ -80,6 +88,13 @@ struct EightLanes : LaneTypes<8> {
   }
   [[gnu::target("avx2")]] static void Truncate(Ints& whole, const Floats& value, float most) {
     whole = Ints(_mm256_cvttps_epi32(_mm256_min_ps(_mm256_max_ps(value, Floats{}), _mm256_set1_ps(most))));
+  }
+
+  [[gnu::target("avx2")]] static void MultiplyPairs(Ints& sums, const Ints& a, const Ints& b) {
+    sums = Ints(_mm256_madd_epi16(__m256i(a), __m256i(b)));
+  }
+  [[gnu::target("avx2")]] static void TakeSizesOfPairs(Ints& sizes, const Ints& pairs) {
+    sizes = Ints(_mm256_abs_epi16(__m256i(pairs)));
   }
 
   [[gnu::target("avx2")]] static void GatherRecords(Ints (&words)[4], const void* table, const Ints& places) {

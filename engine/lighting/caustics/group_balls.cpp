@@ -4,7 +4,6 @@
 #include <cmath>
 #include <limits>
 
-#include "engine/raytracing/tree/bsp_cells.h"
 #include "engine/raytracing/tree/facet_parts.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/record_stores.h"
@@ -41,12 +40,6 @@ static bool Overlap(const SpaceBox& a, const SpaceBox& b) {
   });
 }
 
-static SpaceBox BoxOf(const FacetShape& shape) {
-  SpaceBox box;
-  for (const Point& corner : shape.corners) box.Include(corner);
-  return box;
-}
-
 static double RadiusOf(const SpaceBox& box) { return box.IsEmpty() ? 0 : PointLength(box.Size()) / 2; }
 
 namespace {
@@ -58,9 +51,8 @@ struct Cluster {
 
   void Include(FacetRec& polygon, const SpaceBox& cell) {
     const FacetShape shape = ShapeOf(polygon);
-    const SpaceBox whole = BoxOf(shape);
-    if (!Overlap(whole, cell)) return;
-    box.Include(PartOfFacet(shape, whole, cell));
+    if (!Overlap(BoxOf(shape), cell)) return;
+    box.Include(PartOfFacet(shape, cell));
     polygons.push_back(&polygon);
   }
   Cluster Within(const SpaceBox& cell) const {

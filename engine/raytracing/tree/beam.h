@@ -5,9 +5,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/raytracing/tree/bsp_nodes.h"
-#include "engine/raytracing/tree/facet_lanes.h"
+#include "engine/raytracing/tree/bsp_leaf.h"
 #include "engine/runtime/four_floats.h"
+#include "engine/runtime/lanes.h"
 
 // Many rays side by side, taken for one that is as wide as they are apart.
 namespace engine {
@@ -41,12 +41,14 @@ struct BeamPlanes {
     sides[axis + 3] = {float(start - reach), inverse(lowerSlope), std::signbit(lowerSlope)};
   }
 
-  float ExitOf(const BspNode& node, uint32_t part) const {
+  // Where the last ray has left the leaf.
+  float ExitOf(const LeafSpace& leaf) const {
     float exit = limit;
 #pragma GCC unroll 6
     for (int row = 0; row < 6; ++row) {
       const auto& [start, slope, isEntry] = sides[row];
-      if (!isEntry) exit = std::min(exit, (node.bounds[row][part] - start) * slope);
+      const float half = leaf.half[row % 3], border = leaf.middle[row % 3] + (row < 3 ? -half : half);
+      if (!isEntry) exit = std::min(exit, (border - start) * slope);
     }
     return exit;
   }
@@ -54,7 +56,7 @@ struct BeamPlanes {
 
 struct BeamFourAndFour {
   using Planes = BeamPlanes;
-  using Facets = FourFacets;
+  using Lanes = FourLanes;
 
   static uint32_t MeetParts(const BeamPlanes& beam, const BspNode& node, float* entry) {
     return MeetFourParts(beam, node, 0, entry) | MeetFourParts(beam, node, 4, entry) << 4;
@@ -80,7 +82,7 @@ struct BeamFourAndFour {
 
 struct BeamEightAtOnce {
   using Planes = BeamPlanes;
-  using Facets = EightFacets;
+  using Lanes = EightLanes;
 
   [[gnu::target("avx2")]] static inline uint32_t MeetParts(const BeamPlanes& beam, const BspNode& node,
                                                            float* entry) {

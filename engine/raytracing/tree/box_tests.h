@@ -5,9 +5,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/raytracing/tree/bsp_nodes.h"
-#include "engine/raytracing/tree/facet_lanes.h"
+#include "engine/raytracing/tree/bsp_leaf.h"
 #include "engine/runtime/four_floats.h"
+#include "engine/runtime/lanes.h"
 
 // Which of eight boxes does a ray meet? There is one answer in two kinds: for every processor, and for those
 // with wider registers. They compute the same, to the bit.
@@ -32,17 +32,18 @@ struct RayPlanes {
     farRow[axis] = 2 * axis + 3 - nearRow[axis];
   }
 
-  float ExitOf(const BspNode& node, uint32_t part) const {
-    const auto wayTo = [&](uint32_t axis) {
-      return (node.bounds[farRow[axis]][part] - farStart[axis]) * slopes[axis];
+  float ExitOf(const LeafSpace& leaf) const {
+    const auto wayTo = [&](int axis) {
+      const float border = leaf.middle[axis] + std::copysign(leaf.half[axis], slopes[axis]);
+      return (border - farStart[axis]) * slopes[axis];
     };
-    return std::min({wayTo(0), wayTo(1), wayTo(2)});
+    return std::min({limit, wayTo(0), wayTo(1), wayTo(2)});
   }
 };
 
 struct FourAndFour {
   using Planes = RayPlanes;
-  using Facets = FourFacets;
+  using Lanes = FourLanes;
 
   // A bit for each part, and where the ray enters it.
   static uint32_t MeetParts(const RayPlanes& ray, const BspNode& node, float* entry) {
@@ -67,7 +68,7 @@ struct FourAndFour {
 
 struct EightAtOnce {
   using Planes = RayPlanes;
-  using Facets = EightFacets;
+  using Lanes = EightLanes;
 
   [[gnu::target("avx2")]] static inline uint32_t MeetParts(const RayPlanes& ray, const BspNode& node,
                                                            float* entry) {

@@ -1,12 +1,11 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
-#include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/tree/bsp_nodes.h"
-#include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"
-#include "engine/scene/record_stores.h"
 
 // The tree while it grows.
 namespace engine {
@@ -19,8 +18,14 @@ class GrowingArray {
  public:
   GrowingArray() = default;
   GrowingArray(const GrowingArray&) = delete;
-  ~GrowingArray() { EngineFree(items); }
+  ~GrowingArray() { Free(); }
 
+  void Swap(GrowingArray& other) {
+    std::swap(items, other.items);
+    std::swap(count, other.count);
+    std::swap(capacity, other.capacity);
+  }
+  void Free() { EngineFree(std::exchange(items, nullptr)), count = capacity = 0; }
   bool Reserve(uint64_t wanted) {
     if (wanted <= capacity) return true;
     if (wanted >= kNone || (wanted - capacity) * sizeof(Item) > HeapFreeBudget()) return false;
@@ -42,7 +47,6 @@ class GrowingArray {
   }
   // For items that were written behind the last one.
   void SetCount(uint64_t wanted) { count = wanted; }
-  void Clear() { count = 0; }
   Item& operator[](uint32_t i) { return items[i]; }
   const Item& operator[](uint32_t i) const { return items[i]; }
   uint32_t Count() const { return uint32_t(count); }
@@ -52,54 +56,62 @@ class GrowingArray {
   uint64_t count = 0, capacity = 0;
 };
 
+// The box around what a cell holds of its facets, larger by more than rays may round, in single precision or
+// in double.
+struct CellBounds {
+  float low[3], high[3];
+
+  static CellBounds Around(const SpaceBox& box) {
+    const auto roundDown = [](double value) {
+      return float(value - std::fabs(value) * kBspRounding - 1e-10);
+    };
+    const Point &low = box.minimum, &high = box.maximum;
+    return {{roundDown(low.x), roundDown(low.y), roundDown(low.z)},
+            {-roundDown(-high.x), -roundDown(-high.y), -roundDown(-high.z)}};
+  }
+  void Include(const CellBounds& other) {
+    for (int axis = 0; axis < 3; ++axis) {
+      low[axis] = std::min(low[axis], other.low[axis]);
+      high[axis] = std::max(high[axis], other.high[axis]);
+    }
+  }
+  double HalfSurface() const {
+    const double x = double(high[0]) - low[0], y = double(high[1]) - low[1], z = double(high[2]) - low[2];
+    return x * y + y * z + z * x;
+  }
+};
+
+struct BspCell {
+  enum Kind : uint8_t { kWaiting, kLeaf, kParent };
+
+  CellBounds bounds = {};
+  // Of a leaf's facets among all lists, of a parent's two children, or its own place in the queue.
+  uint32_t first = 0;
+  uint32_t count = 0;     // of a leaf's facets, or of the leaves below a parent
+  uint16_t crowding = 0;  // of a parent, before it was split
+  Kind kind = kWaiting;
+  bool isOpen = true;  // something below it waits
+
+  uint32_t LeafCount() const { return kind == kParent ? count : 1; }
+};
+
 // A part of an array that many lists share.
 struct FacetList {
   uint32_t first = 0, count = 0;
 };
 
-// A cell with facets: a leaf, or the parent of two cells.
-struct BspCell {
-  SpaceBox box;               // around what it holds of its facets
-  FacetList facets;           // of a leaf
-  uint32_t children = kNone;  // the one below the plane that splits the cell, which the one above follows
-  uint32_t leafCount = 1;
-  uint32_t line = 0;  // of its node, if it becomes one
-};
-
+// The root comes first, and parents come before their children. The children above a plane, and their lists,
+// come before those below it.
 struct CellTree {
-  GrowingArray<BspCell> cells;   // the root first, and parents before their children
-  GrowingArray<uint32_t> lists;  // of the facets in all leaves, each in the order of the scene
-  uint32_t facetCount = 0;
+  GrowingArray<BspCell> cells;
+  GrowingArray<uint32_t> lists;   // facets by their numbers, in the order of the scene
+  GrowingArray<FacetRef> facets;  // by number; bit 0 is set for quadrangles
+
+  // What parents know of their children.
+  void SumUp();
 };
 
-template <class Visit>
-void ForEachTraceableFacet(Visit visit) {
-  for (GroupRec* group = groups.first; group; group = group->next) {
-    ForEachRecord<FacetRec>(group->facets,
-                            [&](FacetRec& facet) { return facet.VertexCount() < 3 || visit(facet); });
-  }
-}
-
-inline FacetShape ShapeOf(FacetRec& facet) {
-  const int count = facet.VertexCount();
-  const auto corner = [&](int i) { return facet.vertex[i]->InSpace(); };
-  return {{corner(0), corner(1), corner(2), corner(count - 1)}, &facet, facet.group, uint32_t(count)};
-}
-
-// The heap frees it with the frame.
-template <class Item>
-Item* AllocAligned(uint64_t count) {
-  const uint64_t size = count * sizeof(Item) + alignof(Item);
-  void* block = size > HeapFreeBudget() ? nullptr : EngineAlloc(size);
-  if (!block) {
-    RaytReportNoMemory(size);
-    return nullptr;
-  }
-  return reinterpret_cast<Item*>((uintptr_t(block) + alignof(Item) - 1) / alignof(Item) * alignof(Item));
-}
-
-// Puts the finished tree where rays find it.
-void LayOutBsp(CellTree& tree);
-uint64_t LayoutSize(uint64_t leafCount, uint64_t listed);  // at most
+// Puts the finished tree where rays find it. False without memory.
+bool LayOutBsp(CellTree& tree);
 
 }  // namespace engine

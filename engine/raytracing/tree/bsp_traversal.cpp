@@ -1,10 +1,10 @@
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <utility>
 
 #include "engine/raytracing/inside_lists.h"
 #include "engine/raytracing/shadow_steps.h"
+#include "engine/raytracing/tree/bsp_walk.h"
 #include "engine/raytracing/tree/facet_hits.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/frame_state.h"
@@ -62,29 +62,30 @@ static bool TraceNearest(RayContextRec& ray) {
   int rank = 0;
   ray.hit.facet = nullptr;
   BspWalk<BoxTests> walk(ray);
-  walk.Run([&](const BspLeaf& leaf) {
-    const LeafFilter<typename BoxTests::Facets, false> filter(leaf, walk.PointAt(leaf.entry),
-                                                              walk.Direction());
+  walk.Run([&](BspLeaf& leaf, const LeafWay& way) {
+    const LeafFilter<typename BoxTests::Lanes, false> filter(leaf, walk.PointAt(way.entry), walk.Direction(),
+                                                             way.exit - way.entry);
     uint32_t found = 0;
-    ForEachCloseFacet(filter, leaf, [&](uint32_t i, const FacetShape& shape) {
+    ForEachCloseFacet(filter, leaf, [&](uint32_t i, FacetRec& facet) {
       RayHit hit;
-      if (shape.facet == ray.hit.facet || !HitFacet(ray, shape, far, hit)) return false;
+      if (&facet == ray.hit.facet || !HitFacet(ray, facet, far, hit)) return false;
+      if (!walk.IsOn(way, hit.distance)) return false;
       const bool isNearer = hit.distance < near;
       if (isNearer) crossed.Clear();
-      if (!crossed.Add(shape.group, hit.distance)) return false;
+      if (!crossed.Add(hit.group, hit.distance)) return false;
       if (isNearer) {
         near = hit.distance - hit.distance * kSameDistance;
         far = hit.distance + hit.distance * kSameDistance;
         walk.SetLimit(far);
       }
-      const int newRank = RankOf(*shape.group, inside);
+      const int newRank = RankOf(*hit.group, inside);
       if (!isNearer && newRank <= rank) return false;
       rank = newRank;
       ray.hit = hit;
       found = i;
       return false;
     });
-    if (found > 0) std::swap(leaf.facets[0], leaf.facets[found]);
+    if (found > 0) leaf.MoveToFront(found);
     return false;
   });
   if (!ray.hit.facet) return false;
@@ -103,39 +104,38 @@ bool DimLight(Color3& light, float opacity, const Color3& transmission) {
   return LargestPart(light) >= 0.003f;
 }
 
-// What stood before a light often stands before the next place too. Only rays that gather light look there
-// first: others cross all glass on their way, whose maps may draw random numbers.
-static const FacetShape*& LastBlocker(const LightRec& light) {
+// What stood before a light often stands before the next place too.
+static FacetRec*& LastBlocker(const LightRec& light) {
   return bsp.lastBlockers[light.number % std::size(bsp.lastBlockers)];
 }
 
-static void KeepBlocker(const LightRec& light, const FacetShape& shape) {
-  if (frame.pass.Gathers() && !(shape.group->flags & kGroupTransparent)) LastBlocker(light) = &shape;
-}
-
 static bool IsStillBlocked(RayContextRec& ray, const LightRec& light, Color3& passing) {
-  const FacetShape* const shape = frame.pass.Gathers() ? LastBlocker(light) : nullptr;
-  return shape && HitFacet(ray, *shape, ray.length, ray.hit) && !PassSurface(ray, light, passing);
+  FacetRec* const facet = LastBlocker(light);
+  return facet && HitFacet(ray, *facet, ray.length, ray.hit) && !PassSurface(ray, light, passing);
 }
 
 template <class BoxTests>
 static bool TraceShadow(RayContextRec& ray, const LightRec& light, Color3& passing) {
   if (IsStillBlocked(ray, light, passing)) return true;
-  // A hit on the border of two leaves is found in both, but dims the light once.
-  std::array<const FacetRec*, 8> crossed = {};
+  // A hit on the border of leaves is found in each, but dims the light once. There may be many in one place.
+  const FacetRec* crossed[256];
   uint32_t crossedCount = 0;
   BspWalk<BoxTests> walk(ray);
-  return walk.Run([&](const BspLeaf& leaf) {
-    const LeafFilter<typename BoxTests::Facets, false> filter(leaf, walk.PointAt(leaf.entry),
-                                                              walk.Direction());
-    return ForEachCloseFacet(filter, leaf, [&](uint32_t i, const FacetShape& shape) {
-      if (!HitFacet(ray, shape, ray.length, ray.hit)) return false;
-      if (std::ranges::count(crossed, shape.facet) > 0) return false;
-      crossed[crossedCount++ % crossed.size()] = shape.facet;
+  return walk.Run([&](BspLeaf& leaf, const LeafWay& way) {
+    const LeafFilter<typename BoxTests::Lanes, false> filter(leaf, walk.PointAt(way.entry), walk.Direction(),
+                                                             way.exit - way.entry);
+    return ForEachCloseFacet(filter, leaf, [&](uint32_t i, FacetRec& facet) {
+      if (!HitFacet(ray, facet, ray.length, ray.hit)) return false;
+      if (!walk.IsOn(way, ray.hit.distance)) return false;
+      const auto end = crossed + std::min<size_t>(crossedCount, std::size(crossed));
+      if (std::find(crossed, end, &facet) != end) return false;
       // Traces no ray that could change the leaf's list meanwhile.
-      if (PassSurface(ray, light, passing)) return false;
-      KeepBlocker(light, shape);
-      std::swap(leaf.facets[0], leaf.facets[i]);
+      if (PassSurface(ray, light, passing)) {
+        crossed[crossedCount++ % std::size(crossed)] = &facet;
+        return false;
+      }
+      if (!(facet.group->flags & kGroupTransparent)) LastBlocker(light) = &facet;
+      leaf.MoveToFront(i);
       return true;
     });
   });

@@ -4,7 +4,6 @@
 #include <bit>
 #include <cmath>
 #include <limits>
-#include <span>
 
 #include "engine/raytracing/tree/beam.h"
 #include "engine/raytracing/tree/box_tests.h"
@@ -13,11 +12,6 @@
 #include "engine/runtime/vector_math.h"
 
 namespace engine {
-
-struct BspLeaf {
-  std::span<uint32_t> facets;
-  float entry, exit;  // the ray's way through it
-};
 
 // A part of a node, and where a ray enters it, in one register.
 class MetPart {
@@ -43,6 +37,11 @@ class MetPart {
   uint64_t bits;
 };
 
+// A ray's way through a leaf.
+struct LeafWay {
+  float entry, exit;
+};
+
 // Takes a ray through the leaves that it meets, the nearest first. What waits for its turn is the walk's own,
 // so that another ray may start in the middle. Distances are measured from where the ray enters the scene,
 // along the longest coordinate of its direction.
@@ -54,7 +53,7 @@ class BspWalk {
     const Point inverse{1 / direction.x, 1 / direction.y, 1 / direction.z};
     double exit = ray.length;
     meetsScene =
-        bsp.lines && RaytClipRayToBox(origin, direction, bsp.box.minimum, bsp.box.maximum, sceneEntry, exit);
+        bsp.nodes && RaytClipRayToBox(origin, direction, bsp.box.minimum, bsp.box.maximum, sceneEntry, exit);
 
     const Point start = PointAt(0);
     meetsScene &=
@@ -66,7 +65,7 @@ class BspWalk {
   }
 
   // For a beam around the ray, which starts in the scene.
-  BspWalk(const Ray& ray, const BeamWidth& width) : ray(ray), meetsScene(bsp.lines) {
+  BspWalk(const Ray& ray, const BeamWidth& width) : ray(ray), meetsScene(bsp.nodes) {
     const Point direction = Direction();
     const auto setAxis = [&](uint32_t number, double Point::*axis) {
       const double growth = (width.end.*axis - width.start.*axis) * inverseScale;
@@ -85,6 +84,13 @@ class BspWalk {
     planes.limit = float((distance - sceneEntry) * scale) * (1 + kBspRounding);
   }
 
+  // Whether what the ray hits at that distance lies on its way through a leaf, but for rounding. Another leaf
+  // has it otherwise.
+  bool IsOn(const LeafWay& way, double hitDistance) const {
+    const double distance = (hitDistance - sceneEntry) * scale, margin = hitDistance * scale * kBspRounding;
+    return !(distance < way.entry - margin || distance > way.exit + margin);
+  }
+
   // In lengths of the ray's direction.
   double ShareAt(float distance) const { return sceneEntry + distance * inverseScale; }
 
@@ -94,20 +100,19 @@ class BspWalk {
     return {ray.direction.x * inverseScale, ray.direction.y * inverseScale, ray.direction.z * inverseScale};
   }
 
-  // Until visit(leaf) returns true. Any sample can take millions of rays, so each begins with the host's
-  // turn. Once the run stops, rays meet nothing, and whoever sends them comes to an end soon.
+  // Until visit(leaf, way) returns true. Any sample can take millions of rays, so each begins with the
+  // host's turn. Once the run stops, rays meet nothing, and whoever sends them comes to an end soon.
   template <class Visit>
   bool Run(Visit visit) {
     MetPart waiting[kBspDepth * (BspNode::kParts - 1) + 1];
     MetPart* top = waiting;
     if (!meetsScene || !CheckHostCallback()) return false;
     for (MetPart next(0, BspLink::ToNode(0));;) {
-      BspNode& node = bsp.NodeOf(next.Link());
       if (!next.Link().IsLeaf()) {
-        if (MeetNode(node, top, next)) continue;
+        if (MeetNode(bsp.nodes[next.Link().Place()], top, next)) continue;
       } else {
-        const uint32_t part = next.Link().Part();
-        if (visit(BspLeaf{node.ListOf(part), next.Entry(), planes.ExitOf(node, part)})) return true;
+        BspLeaf& leaf = bsp.LeafOf(next.Link());
+        if (visit(leaf, LeafWay{next.Entry(), planes.ExitOf(leaf.space)})) return true;
       }
       if (!TakeWaiting(waiting, top, next)) return false;
     }
@@ -142,22 +147,13 @@ class BspWalk {
     return true;
   }
 
-  // What a part leads to is on its way from memory while the others are put in order and visited: a node with
-  // lists of the usual length, or the shapes of a leaf. Unless this is inlined at once, the compiler drops it
-  // as a function without any effect.
+  // What a part leads to is on its way from memory while the others are put in order and visited. Unless this
+  // is inlined at once, the compiler drops it as a function without any effect.
   [[gnu::always_inline]] static void Prefetch(BspLink link) {
-    if (!link.IsLeaf()) {
-#pragma GCC unroll 7
-      for (int line = 0; line < 7; ++line) __builtin_prefetch(bsp.lines + link.Line() + line);
-      return;
-    }
-    const std::span<uint32_t> list = bsp.NodeOf(link).ListOf(link.Part());
-#pragma GCC unroll 8
-    for (size_t i = 0; i < 8; ++i) {
-      const FacetShape& shape = bsp.shapes[list[std::min(i, list.size() - 1)]];
-      __builtin_prefetch(&shape.corners);
-      __builtin_prefetch(&shape.facet);
-    }
+    const void* const start = link.IsLeaf() ? static_cast<const void*>(&bsp.LeafOf(link))
+                                            : static_cast<const void*>(&bsp.nodes[link.Place()]);
+#pragma GCC unroll 4
+    for (int line = 0; line < 4; ++line) __builtin_prefetch(static_cast<const char*>(start) + line * 64);
   }
 
   bool TakeWaiting(const MetPart* bottom, MetPart*& top, MetPart& next) const {

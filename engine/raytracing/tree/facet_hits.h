@@ -30,11 +30,12 @@ inline bool AreSmoothNeighbors(const FacetRec& a, const FacetRec& b) {
   return false;
 }
 
-// Where the ray meets a triangle of the shape, by Cramer's rule.
-inline bool MeetTriangle(const Ray& ray, const FacetShape& shape, uint32_t lastVertex, RayHit& hit) {
-  const Point& corner = shape.corners[0];
-  const Point a = Difference(shape.corners[lastVertex - 1], corner),
-              b = Difference(shape.corners[lastVertex], corner), start = Difference(ray.origin, corner);
+// Where the ray meets a triangle of the facet, by Cramer's rule.
+inline bool MeetTriangle(const Ray& ray, const FacetRec& facet, uint32_t lastVertex, RayHit& hit) {
+  const Point& corner = facet.vertex[0]->InSpace();
+  const Point a = Difference(facet.vertex[lastVertex - 1]->InSpace(), corner),
+              b = Difference(facet.vertex[lastVertex]->InSpace(), corner),
+              start = Difference(ray.origin, corner);
   const Point normal = Cross(a, b), across = Cross(ray.direction, start);
   const double slope = PointDot(normal, ray.direction), inverse = 1 / slope;
   if (slope * slope <= 1e-20 * PointDot(normal, normal)) return false;
@@ -45,36 +46,42 @@ inline bool MeetTriangle(const Ray& ray, const FacetShape& shape, uint32_t lastV
   return (hit.u >= -kFacetTolerance) & (hit.v >= -kFacetTolerance) & (hit.u + hit.v <= 1 + kFacetTolerance);
 }
 
-inline bool SeesSide(const Ray& ray, const FacetShape& shape) {
-  if (shape.group->seenSides == SeenSides::both || ray.meetsAllSides) return true;
-  const Point &a = shape.corners[0], &b = shape.corners[1], &c = shape.corners[2];
+inline bool SeesSide(const Ray& ray, const FacetRec& facet) {
+  const SeenSides seen = facet.group->seenSides;
+  if (seen == SeenSides::both || ray.meetsAllSides) return true;
+  const Point &a = facet.vertex[0]->InSpace(), &b = facet.vertex[1]->InSpace(),
+              &c = facet.vertex[2]->InSpace();
   const double slope = PointDot(Cross(Difference(b, a), Difference(c, a)), ray.direction);
-  return shape.group->seenSides == SeenSides::averted ? slope > 0 : slope < 0;
+  return seen == SeenSides::averted ? slope > 0 : slope < 0;
+}
+
+inline bool MayHit(const Ray& ray, const FacetRec& facet) {
+  return &facet != ray.skipFacet && facet.group->flags & ray.kind;
 }
 
 // Beyond `limit` is no hit.
-inline bool HitFacet(const Ray& ray, const FacetShape& shape, double limit, RayHit& hit) {
-  if (shape.facet == ray.skipFacet || !(shape.group->flags & ray.kind)) return false;
-  if (!MeetTriangle(ray, shape, 2, hit) && !(bsp.hasQuadrangles && MeetTriangle(ray, shape, 3, hit)))
+inline bool HitFacet(const Ray& ray, FacetRec& facet, double limit, RayHit& hit) {
+  if (!MayHit(ray, facet)) return false;
+  if (!MeetTriangle(ray, facet, 2, hit) && !(facet.VertexCount() > 3 && MeetTriangle(ray, facet, 3, hit)))
     return false;
-  if (!(hit.distance > ray.nearest && hit.distance < limit) || !SeesSide(ray, shape)) return false;
-  hit.facet = shape.facet;
-  hit.group = shape.group;
+  if (!(hit.distance > ray.nearest && hit.distance < limit) || !SeesSide(ray, facet)) return false;
+  hit.facet = &facet;
+  hit.group = facet.group;
   hit.point = PointAlong(ray.origin, ray.direction, hit.distance);
   const FacetRec* start = ray.checksNeighbors ? ray.startFacet : nullptr;
-  return !start || start->VertexCount() < 3 || !AreSmoothNeighbors(*start, *shape.facet);
+  return !start || start->VertexCount() < 3 || !AreSmoothNeighbors(*start, facet);
 }
 
 // ---- A ray and a leaf ----
 
-// Calls visit(i, shape) for the facets of a leaf that the ray may hit, in the order of the list, until it
-// returns true.
+// Calls visit(i, facet) for the facets of a leaf that the ray may hit, in their order, until it returns true.
 template <class Filter, class Visit>
-inline bool ForEachCloseFacet(const Filter& filter, const BspLeaf& leaf, Visit visit) {
-  for (uint32_t first = 0; first < leaf.facets.size(); first += Filter::kCount) {
+inline bool ForEachCloseFacet(const Filter& filter, BspLeaf& leaf, Visit visit) {
+  const std::span<const FacetRef> facets = leaf.Facets();
+  for (uint32_t first = 0; first < facets.size(); first += Filter::kCount) {
     for (uint32_t close = filter.CloseFacets(first); close != 0; close &= close - 1) {
       const uint32_t i = first + uint32_t(__builtin_ctz(close));
-      if (visit(i, bsp.shapes[leaf.facets[i]])) return true;
+      if (visit(i, *FacetOfRef(facets[i]))) return true;
     }
   }
   return false;

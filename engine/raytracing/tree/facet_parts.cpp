@@ -11,9 +11,22 @@ namespace engine {
 
 // ---- One facet ----
 
-// A triangle that planes may cut: each of the six sides of a box adds a corner at most.
+FacetShape ShapeOf(const FacetRec& facet) {
+  const int count = facet.VertexCount();
+  const auto corner = [&](int i) { return facet.vertex[std::min(i, count - 1)]->InSpace(); };
+  return {{corner(0), corner(1), corner(2), corner(3)}, count};
+}
+
+SpaceBox BoxOf(const FacetShape& shape) {
+  SpaceBox box;
+  for (const Point& corner : shape.corners) box.Include(corner);
+  return box;
+}
+
+// A triangle that planes may cut: each of the six sides of a box adds a corner at most. One more may be there
+// before the one that it replaces is gone.
 struct Polygon {
-  static constexpr int kMostCorners = 9;
+  static constexpr int kMostCorners = 10;
   union {
     Point corners[kMostCorners];  // to clear them would take as long as a cut
   };
@@ -31,8 +44,6 @@ static void Cut(const Polygon& polygon, double Point::*axis, double limit, doubl
     const Point* end = &polygon.corners[i];
     const double after = (end->*axis - limit) * side;
     // An outline that lies in the plane but for rounding may cross it more often. That makes no difference.
-    // But where all six sides cut, room is short by one and a real corner may be lost. Mending that changes
-    // the tree, and with it pictures.
     const bool hasRoom = rest.count + polygon.count - i < Polygon::kMostCorners;
     if ((before >= 0) != (after >= 0) && hasRoom) {
       const double share = before / (before - after);
@@ -47,11 +58,12 @@ static void Cut(const Polygon& polygon, double Point::*axis, double limit, doubl
   }
 }
 
-SpaceBox PartOfFacet(const FacetShape& facet, const SpaceBox& facetBox, const SpaceBox& cell) {
+SpaceBox PartOfFacet(const FacetShape& facet, const SpaceBox& cell) {
+  const SpaceBox facetBox = BoxOf(facet);
   if (cell.Holds(facetBox)) return facetBox;
   SpaceBox part;
   Polygon polygons[2];
-  for (int last = 2; last < int(facet.vertexCount); ++last) {
+  for (int last = 2; last < facet.vertexCount; ++last) {
     Polygon *polygon = &polygons[0], *rest = &polygons[1];
     polygon->count = 3;
     polygon->corners[0] = facet.corners[0];
@@ -115,14 +127,10 @@ class FourOutlines {
       hasLeft |= leaves;
     }
     edges[count++] = added;
-    isAlwaysCut &= hasLeft;
   }
 
-  // Where the cuts of a single polygon may give something else: it has left more than once, by rounding, or
-  // it may have run out of room.
-  [[gnu::target("avx2")]] Mask IsDoubtful() const {
-    return count == std::size(edges) ? hasLeftTwice | isAlwaysCut : hasLeftTwice;
-  }
+  // Where the cuts of a single polygon may give something else: it has left more than once, by rounding.
+  [[gnu::target("avx2")]] Mask IsDoubtful() const { return hasLeftTwice; }
 
   [[gnu::target("avx2")]] void AddTo(Doubles (&minimum)[3], Doubles (&maximum)[3]) const {
     for (const Edge& edge : std::span(edges, count)) {
@@ -143,28 +151,30 @@ class FourOutlines {
     return _mm256_blendv_pd(no, yes, Doubles(mask));
   }
 
-  Edge edges[Polygon::kMostCorners];
+  Edge edges[3 + 6];
   size_t count = 3;
-  Mask hasLeftTwice{}, isAlwaysCut{-1, -1, -1, -1};
+  Mask hasLeftTwice{};
 };
 
 }  // namespace
 
-[[gnu::target("avx2")]] static void TakeCorners(const FacetShape* const (&facets)[4], int corner,
+[[gnu::target("avx2")]] static void TakeCorners(const FacetRec* const (&facets)[4], int corner,
                                                 Doubles (&corners)[3]) {
-  const Point &a = facets[0]->corners[corner], &b = facets[1]->corners[corner],
-              &c = facets[2]->corners[corner], &d = facets[3]->corners[corner];
+  const auto at = [&](int i) -> const Point& {
+    return facets[i]->vertex[std::min(corner, facets[i]->VertexCount() - 1)]->InSpace();
+  };
+  const Point &a = at(0), &b = at(1), &c = at(2), &d = at(3);
   corners[0] = Doubles{a.x, b.x, c.x, d.x};
   corners[1] = Doubles{a.y, b.y, c.y, d.y};
   corners[2] = Doubles{a.z, b.z, c.z, d.z};
 }
 
 // Returns a bit for each facet whose part is in doubt.
-[[gnu::target("avx2"), gnu::flatten]] static uint32_t PartsOfFour(const FacetShape* const (&facets)[4],
+[[gnu::target("avx2"), gnu::flatten]] static uint32_t PartsOfFour(const FacetRec* const (&facets)[4],
                                                                   const SpaceBox& cell, SpaceBox* parts,
                                                                   size_t count) {
-  const Mask isQuadrangle = Mask{facets[0]->vertexCount, facets[1]->vertexCount, facets[2]->vertexCount,
-                                 facets[3]->vertexCount} > 3;
+  const Mask isQuadrangle = Mask{facets[0]->VertexCount(), facets[1]->VertexCount(), facets[2]->VertexCount(),
+                                 facets[3]->VertexCount()} > 3;
   Doubles corners[4][3], minimum[3], maximum[3], squares{};
   Mask isBelow[3] = {}, isAbove[3] = {};
 #pragma GCC unroll 4
@@ -201,17 +211,16 @@ class FourOutlines {
   return uint32_t(_mm256_movemask_pd(Doubles(isDoubtful)));
 }
 
-void PartsOfFacets(std::span<const uint32_t> numbers, const FacetShape* shapes, const SpaceBox* boxes,
-                   const SpaceBox& cell, SpaceBox* parts) {
-  for (size_t first = 0; first < numbers.size(); first += 4) {
-    const size_t count = std::min<size_t>(numbers.size() - first, 4);
-    const FacetShape* facets[4];
-    for (size_t i = 0; i < 4; ++i) facets[i] = &shapes[numbers[first + std::min(i, count - 1)]];
+void PartsOfFacets(std::span<const FacetRec* const> facets, const SpaceBox& cell, SpaceBox* parts) {
+  for (size_t first = 0; first < facets.size(); first += 4) {
+    const size_t count = std::min<size_t>(facets.size() - first, 4);
+    const FacetRec* four[4];
+    for (size_t i = 0; i < 4; ++i) four[i] = facets[first + std::min(i, count - 1)];
     uint32_t left = (1u << count) - 1;
-    if (hasEightLanes) left &= PartsOfFour(facets, cell, parts + first, count);
+    if (hasEightLanes) left &= PartsOfFour(four, cell, parts + first, count);
     for (; left != 0; left &= left - 1) {
       const size_t i = first + size_t(__builtin_ctz(left));
-      parts[i] = PartOfFacet(shapes[numbers[i]], boxes[numbers[i]], cell);
+      parts[i] = PartOfFacet(ShapeOf(*facets[i]), cell);
     }
   }
 }

@@ -1,25 +1,31 @@
+#include <emmintrin.h>
+
 #include <algorithm>
 #include <cmath>
 
 #include "engine/raytracing/tree/bsp_tree.h"
+#include "engine/raytracing/tree/bsp_walk.h"
 #include "engine/raytracing/tree/facet_hits.h"
 #include "engine/runtime/lanes.h"
 
 // Is the way free for many rays at once? Most are, and one walk tells it for all.
 namespace engine {
 
-// Whether a beam around the ray meets a facet for which isMet(shape) holds.
-template <class BoxTests, class IsMet>
-static bool MeetBeam(const Ray& ray, const BeamWidth& width, IsMet isMet) {
+// ---- The beam ----
+
+// Whether a beam around the ray meets a facet of which all.MayMeet(facet) holds, in a leaf of which the same
+// does.
+template <class BoxTests, class Ways>
+static bool MeetBeam(const Ray& ray, const BeamWidth& width, Ways& all) {
   BspWalk<BoxTests> walk(ray, width);
-  return walk.Run([&](const BspLeaf& leaf) {
-    const Point entry = width.At(walk.ShareAt(leaf.entry)), exit = width.At(walk.ShareAt(leaf.exit));
-    const Point widest{std::max(entry.x, exit.x), std::max(entry.y, exit.y), std::max(entry.z, exit.z)};
-    const LeafFilter<typename BoxTests::Facets, true> filter(leaf, walk.PointAt(leaf.entry), walk.Direction(),
-                                                             widest);
-    return ForEachCloseFacet(filter, leaf, [&](uint32_t, const FacetShape& shape) {
-      return shape.facet != ray.skipFacet && shape.group->flags & ray.kind && isMet(shape);
-    });
+  return walk.Run([&](BspLeaf& leaf, const LeafWay& way) {
+    if (!all.MayMeet(leaf)) return false;
+    const Point first = width.At(walk.ShareAt(way.entry)), last = width.At(walk.ShareAt(way.exit));
+    const Point widest{std::max(first.x, last.x), std::max(first.y, last.y), std::max(first.z, last.z)};
+    const LeafFilter<typename BoxTests::Lanes, true> filter(leaf, walk.PointAt(way.entry), walk.Direction(),
+                                                            way.exit - way.entry, widest);
+    return ForEachCloseFacet(
+        filter, leaf, [&](uint32_t, FacetRec& facet) { return MayHit(ray, facet) && all.MayMeet(facet); });
   });
 }
 
@@ -34,6 +40,103 @@ static bool FindBeam(const SpaceBox& starts, const SpaceBox& ends, Ray& middle, 
   return widest < kWidest * bsp.rayLength && widest < kWidest * PointLength(middle.direction);
 }
 
+// ---- Four points side by side ----
+
+using FourNumbers = SideBySide<double, 4>;
+using FourTruths = decltype(FourNumbers() < FourNumbers());
+
+struct FourPoints {
+  FourNumbers x, y, z;
+
+  void Set(int lane, const Point& point) { x[lane] = point.x, y[lane] = point.y, z[lane] = point.z; }
+};
+
+static bool IsAny(const FourTruths& truths) {
+  const auto either =
+      __builtin_shufflevector(truths, truths, 0, 1) | __builtin_shufflevector(truths, truths, 2, 3);
+  return _mm_movemask_pd(__m128d(either)) != 0;
+}
+
+// At least the length, and at most twice that.
+static double RoughLength(const Point& way) { return std::fabs(way.x) + std::fabs(way.y) + std::fabs(way.z); }
+
+static FourPoints operator-(const FourPoints& a, const Point& b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
+static FourNumbers Dot(const FourPoints& a, const Point& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
+
+template <class Other>
+static FourPoints CrossAll(const FourPoints& a, const Other& b) {
+  return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}
+
+// ---- Many rays ----
+
+namespace {
+
+// Finds out whether a facet stands in any of the ways.
+class ManyPaths {
+ public:
+  static constexpr size_t kMost = 64;
+
+  ManyPaths(const Ray& model, std::span<const RayPath> paths) : ray(model), paths(paths) {}
+
+  bool MayMeet(const BspLeaf&) const { return true; }
+  bool MayMeet(FacetRec& facet) {
+    if (count == 0) Collect();
+    for (size_t i = 0; i < count; ++i) {
+      const bool isClose = MeetTriangles(groups[i], facet, 2) ||
+                           (facet.VertexCount() > 3 && MeetTriangles(groups[i], facet, 3));
+      if (isClose && MeetOneOf(4 * i, facet)) return true;
+    }
+    return false;
+  }
+
+ private:
+  struct Group {
+    FourPoints start, way;
+  };
+
+  // The last group repeats the last path.
+  void Collect() {
+    for (; 4 * count < paths.size(); ++count) {
+      for (int lane = 0; lane < 4; ++lane) {
+        const RayPath& path = paths[std::min(4 * count + size_t(lane), paths.size() - 1)];
+        groups[count].start.Set(lane, path.start);
+        groups[count].way.Set(lane, path.way);
+      }
+    }
+  }
+
+  // As one ray does it.
+  bool MeetTriangles(const Group& group, const FacetRec& facet, int lastVertex) const {
+    const Point& corner = facet.vertex[0]->InSpace();
+    const Point a = Difference(facet.vertex[lastVertex - 1]->InSpace(), corner),
+                b = Difference(facet.vertex[lastVertex]->InSpace(), corner), normal = Cross(a, b);
+    const FourPoints start = group.start - corner, across = CrossAll(group.way, start);
+    const FourNumbers inverse = 1 / Dot(group.way, normal);
+    const FourNumbers distance = -Dot(start, normal) * inverse, u = Dot(across, b) * inverse,
+                      v = -Dot(across, a) * inverse;
+    return IsAny((u >= -kFacetTolerance) & (v >= -kFacetTolerance) & (u + v <= 1 + kFacetTolerance) &
+                 (distance > ray.nearest) & (distance < ray.length));
+  }
+
+  bool MeetOneOf(size_t first, FacetRec& facet) {
+    return std::ranges::any_of(paths.subspan(first, std::min<size_t>(4, paths.size() - first)),
+                               [&](const RayPath& path) {
+                                 RayHit hit;
+                                 ray.origin = path.start;
+                                 ray.direction = path.way;
+                                 return HitFacet(ray, facet, ray.length, hit);
+                               });
+  }
+
+  Ray ray;
+  const std::span<const RayPath> paths;
+  size_t count = 0;  // of the groups, once a facet is near
+  Group groups[kMost / 4];
+};
+
+}  // namespace
+
 template <class BoxTests>
 static bool AreFree(const Ray& model, std::span<const RayPath> paths) {
   SpaceBox starts, ends;
@@ -41,27 +144,28 @@ static bool AreFree(const Ray& model, std::span<const RayPath> paths) {
     starts.Include(start);
     ends.Include(Point{start.x + way.x, start.y + way.y, start.z + way.z});
   }
-  Ray middle = model, ray = model;
+  Ray middle = model;
   BeamWidth width;
-  return FindBeam(starts, ends, middle, width) &&
-         !MeetBeam<BoxTests>(middle, width, [&](const FacetShape& shape) {
-           return std::ranges::any_of(paths, [&](const RayPath& path) {
-             RayHit hit;
-             ray.origin = path.start;
-             ray.direction = path.way;
-             return HitFacet(ray, shape, ray.length, hit);
-           });
-         });
+  ManyPaths all(model, paths);
+  return paths.size() <= ManyPaths::kMost && FindBeam(starts, ends, middle, width) &&
+         !MeetBeam<BoxTests>(middle, width, all);
 }
+
+// ---- A view ----
+
+namespace {
 
 // All ways from a point to a quadrangle.
 class Pyramid {
  public:
-  // Ends at that share of the way, so that what lies in the quadrangle is not in its way.
-  Pyramid(const Point& top, const Corners& corners, double length) : top(top), length(length) {
-    for (size_t i = 0; i < edges.size(); ++i) {
-      edges[i] = Difference(corners[i], top);
-      longest = std::max(longest, PointLength(edges[i]));
+  // As long as the rays that are like the model, so that what lies in the quadrangle is not in its way.
+  Pyramid(const Ray& model, const Corners& corners)
+      : top(model.origin), nearest(model.nearest), length(model.length) {
+    Point way[4];
+    for (int i = 0; i < 4; ++i) {
+      way[i] = Difference(corners[size_t(i)], top);
+      edges.Set(i, way[i]);
+      longest = std::max(longest, RoughLength(way[i]));
     }
     const auto setSide = [this](size_t i, const Point& a, const Point& b, const Point& inner,
                                 const Point& on) {
@@ -69,14 +173,24 @@ class Pyramid {
       PointScale(inwards, inwards, (PointDot(inwards, inner) < 0 ? -1 : 1) / PointLength(inwards));
       sides[i].distance = -PointDot(inwards, on);
     };
-    for (size_t i = 0; i < 4; ++i) setSide(i, edges[i], edges[(i + 1) % 4], edges[(i + 2) % 4], {});
-    const Point back{-edges[0].x, -edges[0].y, -edges[0].z};
-    setSide(4, Difference(edges[1], edges[0]), Difference(edges[3], edges[0]), back, edges[0]);
+    for (size_t i = 0; i < 4; ++i) setSide(i, way[i], way[(i + 1) % 4], way[(i + 2) % 4], {});
+    const Point back{-way[0].x, -way[0].y, -way[0].z};
+    setSide(4, Difference(way[1], way[0]), Difference(way[3], way[0]), back, way[0]);
   }
 
-  bool MayMeet(const FacetShape& shape) const {
-    return !IsBeside(shape) &&
-           (MayMeetTriangle(shape, 2) || (bsp.hasQuadrangles && MayMeetTriangle(shape, 3)));
+  bool MayMeet(const BspLeaf& leaf) const {
+    const auto& [middle, scale, half] = leaf.space;
+    const Point way = Difference({middle[0], middle[1], middle[2]}, top);
+    return std::ranges::all_of(sides, [&](const Side& side) {
+      const auto& [x, y, z] = side.inwards;
+      const double reach = std::fabs(x) * half[0] + std::fabs(y) * half[1] + std::fabs(z) * half[2];
+      return !(PointDot(side.inwards, way) + side.distance < -reach);
+    });
+  }
+
+  bool MayMeet(const FacetRec& facet) const {
+    return !IsBeside(facet) &&
+           (MayMeetTriangle(facet, 2) || (facet.VertexCount() > 3 && MayMeetTriangle(facet, 3)));
   }
 
  private:
@@ -85,60 +199,57 @@ class Pyramid {
     double distance;
   };
 
-  bool IsBeside(const FacetShape& shape) const {
-    Point corners[4];
-    for (int i = 0; i < 4; ++i) corners[i] = Difference(shape.corners[i], top);
-    const double size = PointLength(Difference(corners[1], corners[0])) +
-                        PointLength(Difference(corners[2], corners[0])) +
-                        PointLength(Difference(corners[3], corners[0]));
-    const double margin = 2 * kFacetTolerance * size + 1e-12 * PointLength(corners[0]);
+  bool IsBeside(const FacetRec& facet) const {
+    const Point& first = facet.vertex[0]->InSpace();
+    FourPoints corners;
+    double size = 0;
+    for (int i = 0; i < 4; ++i) {
+      const Point& corner = facet.vertex[std::min(i, facet.VertexCount() - 1)]->InSpace();
+      corners.Set(i, Difference(corner, top));
+      size += RoughLength(Difference(corner, first));
+    }
+    const double margin = 2 * kFacetTolerance * size + 1e-12 * RoughLength(Difference(first, top));
     return std::ranges::any_of(sides, [&](const Side& side) {
-      return std::ranges::all_of(corners, [&](const Point& corner) {
-        return PointDot(side.inwards, corner) + side.distance < -margin;
-      });
+      return !IsAny(~(Dot(corners, side.inwards) + side.distance < -margin));
     });
   }
 
   // Each limit of a triangle's hits is a plane through the top or one along the base. All ways miss the
   // triangle when the four edges lie beyond the same limit.
-  bool MayMeetTriangle(const FacetShape& shape, uint32_t lastVertex) const {
-    const Point& corner = shape.corners[0];
-    const Point a = Difference(shape.corners[lastVertex - 1], corner),
-                b = Difference(shape.corners[lastVertex], corner), start = Difference(top, corner);
+  bool MayMeetTriangle(const FacetRec& facet, int lastVertex) const {
+    const Point& corner = facet.vertex[0]->InSpace();
+    const Point a = Difference(facet.vertex[lastVertex - 1]->InSpace(), corner),
+                b = Difference(facet.vertex[lastVertex]->InSpace(), corner), start = Difference(top, corner);
     const Point normal = Cross(a, b);
     const double height = PointDot(normal, start), side = height > 0 ? -1 : 1;
-    const double rounding = 1e-12 * longest * PointLength(start) * (PointLength(a) + PointLength(b));
-    bool mayReach = false, mayLeave = false, u = false, v = false, w = false;
-    for (const Point& edge : edges) {
-      const Point across = Cross(edge, start);
-      const double slope = PointDot(normal, edge) * side, shareU = PointDot(across, b) * side,
-                   shareV = -PointDot(across, a) * side;
-      const double margin = 2 * kFacetTolerance * std::fabs(slope) + rounding;
-      mayReach |= slope * (length + kNearestHit / 10) >= std::fabs(height);
-      mayLeave |= std::fabs(height) >= 0.9 * kNearestHit * slope;
-      u |= shareU >= -margin;
-      v |= shareV >= -margin;
-      w |= slope - shareU - shareV >= -margin;
-    }
-    return mayReach && mayLeave && u && v && w;
+    const double rounding = 1e-12 * longest * RoughLength(start) * (RoughLength(a) + RoughLength(b));
+    const FourPoints across = CrossAll(edges, start);
+    const FourNumbers slope = Dot(edges, normal) * side, u = Dot(across, b) * side,
+                      v = -Dot(across, a) * side;
+    const FourNumbers margin = 2 * kFacetTolerance * (slope < 0 ? -slope : slope) + rounding;
+    return IsAny(slope * (length + kNearestHit / 10) >= std::fabs(height)) &&
+           IsAny(std::fabs(height) >= 0.9 * nearest * slope) && IsAny(u >= -margin) && IsAny(v >= -margin) &&
+           IsAny(slope - u - v >= -margin);
   }
 
   const Point& top;
-  Corners edges;
+  FourPoints edges;
   Side sides[5];  // the base last
   double longest = 0;
-  const double length;
+  const double nearest, length;
 };
+
+}  // namespace
 
 template <class BoxTests>
 static bool IsViewFree(const Ray& model, const Corners& corners) {
   SpaceBox ends;
   for (const Point& corner : corners) ends.Include(corner);
-  const Pyramid pyramid(model.origin, corners, model.length);
+  const Pyramid pyramid(model, corners);
   Ray middle = model;
   BeamWidth width;
   return FindBeam({model.origin, model.origin}, ends, middle, width) &&
-         !MeetBeam<BoxTests>(middle, width, [&](const FacetShape& shape) { return pyramid.MayMeet(shape); });
+         !MeetBeam<BoxTests>(middle, width, pyramid);
 }
 
 // ---- What this processor can do ----

@@ -1,110 +1,146 @@
 #pragma once
 
-#include "engine/raytracing/tree/bsp_walk.h"
-#include "engine/raytracing/tree/facet_lanes.h"
+#include <algorithm>
+#include <cstring>
 
-// Wide lanes go by value only between the functions here, which are all compiled alike. The warning
-// comes at the end of the source that uses them, so it stays off.
+#include "engine/raytracing/tree/bsp_leaf.h"
+#include "engine/runtime/lanes.h"
+
+// Vectors go by value only between the functions here, which are all compiled alike. The warning comes at the
+// end of the source that uses them, so it stays off.
 #pragma GCC diagnostic ignored "-Wpsabi"
 
 namespace engine {
 
-template <class Lanes>
-Vectors<Lanes> operator-(const Vectors<Lanes>& a, const Vectors<Lanes>& b) {
-  return {a.x - b.x, a.y - b.y, a.z - b.z};
-}
-
-template <class Lanes>
-Lanes Dot(const Vectors<Lanes>& a, const Vectors<Lanes>& b) {
-  return a.x * b.x + a.y * b.y + a.z * b.z;
-}
-
-template <class Lanes>
-Vectors<Lanes> Cross(const Vectors<Lanes>& a, const Vectors<Lanes>& b) {
-  return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
-}
-
-// Tells from several facets at a time which ones a ray may hit within a leaf. It looks from where the ray
-// enters the leaf: so close, single precision overlooks none. A beam is all rays within `spread` of this one.
-template <class Facets, bool isBeam>
+// Tells from several facets at a time which ones a ray may hit within a leaf, by their sketches. A beam is
+// all rays within `spread` of this one.
+template <class Lanes, bool isBeam>
 class LeafFilter {
  public:
-  static constexpr uint32_t kCount = Facets::kCount;
+  static constexpr uint32_t kCount = Lanes::kCount;
 
-  LeafFilter(const BspLeaf& leaf, const Point& start, const Point& direction, const Point& spread = {})
-      : leaf(leaf),
-        start(start),
-        direction(AllOf(direction)),
-        spread(AllOf(spread)),
-        length(leaf.exit - leaf.entry) {}
+  LeafFilter(BspLeaf& leaf, const Point& start, const Point& direction, float length,
+             const Point& spread = {})
+      : leaf(leaf), facetCount(leaf.facetCount) {
+    if (!leaf.hasSketches) return;
+    const LeafSpace& space = leaf.space;
+    const auto shorten = [&](double x, double y, double z) {
+      return _mm_setr_ps(float(x), float(y), float(z), 0) * _mm_set1_ps(space.scale);
+    };
+    const __m128 from =
+        shorten(start.x - space.middle[0], start.y - space.middle[1], start.z - space.middle[2]);
+    const __m128 width = shorten(spread.x, spread.y, spread.z);
+
+    // Usually the ray starts at the border of the leaf.
+    float unit = kUnit, farthest = kFarthest;
+    if (IsFar(from) || (isBeam && IsFar(width))) {
+      farthest = std::max(Longest(from), Longest(width));
+      unit *= kFarthest / farthest;
+      if (!(unit > 0)) return;  // no numbers
+    }
+    sketches = leaf.Sketches();
+    Pack(place, from, unit, unit);
+    Pack(way, _mm_setr_ps(float(direction.x), float(direction.y), float(direction.z), 0), kUnit, 0);
+    if constexpr (isBeam) Pack(beam, width, unit, 0);
+    one = float(_mm_cvtss_si32(_mm_set_ss(unit)));
+    this->length = length * space.scale * one / kUnit;
+  }
 
   // A bit for each of those from `first` on.
   uint32_t CloseFacets(uint32_t first) const {
-    const auto left = leaf.facets.subspan(first);
-    const FacetShape* shapes[kCount];
-#pragma GCC unroll 8
-    for (uint32_t i = 0; i < kCount; ++i) shapes[i] = &bsp.shapes[left[std::min<size_t>(i, left.size() - 1)]];
-    const Triples a = Corners(shapes, 0), b = Corners(shapes, 1), c = Corners(shapes, 2);
-    uint32_t close = MeetTriangles(a, b, c);
-    if (bsp.hasQuadrangles) close |= MeetTriangles(a, c, Corners(shapes, 3));
-    return close & ((1u << std::min<size_t>(left.size(), kCount)) - 1);
+    const uint32_t all = Lanes::First(int32_t(facetCount - first));
+    if (!sketches) return all;
+    uint32_t close = MeetTriangles(sketches + first);
+    if (leaf.hasQuadrangles) close |= MeetTriangles(sketches + first + FacetSketch::kRows * facetCount);
+    return close & all;
   }
 
  private:
-  using Lanes = Facets::Lanes;
-  using Bits = decltype(Lanes() < Lanes());
-  using Triples = Vectors<Lanes>;
+  using Floats = Lanes::Floats;
+  using Ints = Lanes::Ints;
 
-  static Triples AllOf(const Point& v) {
-    return {float(v.x) - Lanes(), float(v.y) - Lanes(), float(v.z) - Lanes()};
+  // Two words like those of a function: their products with these are its value.
+  struct Words {
+    Ints xy, zw;
+  };
+
+  static constexpr float kUnit = 16384, kFarthest = 1.25f;
+  // Above the sum of what the words of a function and of a ray may be off by, times the others.
+  static constexpr float kRounding = 1e5f;
+
+  static __m128 Sizes(__m128 v) { return _mm_andnot_ps(_mm_set1_ps(-0.0f), v); }
+  static bool IsFar(__m128 v) {
+    return _mm_movemask_ps(_mm_cmpnle_ps(Sizes(v), _mm_set1_ps(kFarthest))) != 0;
+  }
+  static float Longest(__m128 v) {
+    const __m128 sizes = Sizes(v);
+    return std::max({sizes[0], sizes[1], sizes[2]});
   }
 
-  Triples Corners(const FacetShape* const* shapes, int corner) const {
-    Triples seen;
-    Facets::TakeCorners(shapes, corner, start, seen);
-    return seen;
+  static void Pack(Words& words, __m128 v, float unit, float last) {
+    const __m128i whole = _mm_cvtps_epi32(v * _mm_set1_ps(unit) + _mm_setr_ps(0, 0, 0, last));
+    const __m128i pairs = _mm_packs_epi32(whole, whole);
+    words = {_mm_cvtsi128_si32(pairs) + Ints(), _mm_cvtsi128_si32(_mm_srli_si128(pairs, 4)) + Ints()};
   }
 
-  static Lanes Size(const Lanes& value) { return Lanes(Bits(value) & INT32_MAX); }
-  static Lanes Larger(const Lanes& a, const Lanes& b) { return a > b ? a : b; }
-  static Lanes Largest(const Triples& v) { return Larger(Larger(Size(v.x), Size(v.y)), Size(v.z)); }
-
-  // With the sign that it has when the whole is positive.
-  static Lanes ShareOf(const Lanes& whole, const Lanes& value) {
-    return Lanes(Bits(value) ^ (Bits(whole) & INT32_MIN));
+  Words FunctionAt(const int32_t* sketch, uint32_t row) const {
+    Words words;
+    std::memcpy(&words.xy, sketch + row * facetCount, sizeof(Ints));
+    std::memcpy(&words.zw, sketch + (row + 1) * facetCount, sizeof(Ints));
+    return words;
   }
 
-  // Of the products with all vectors within the spread.
-  Lanes Most(const Triples& v) const { return Dot({Size(v.x), Size(v.y), Size(v.z)}, spread); }
+  static Floats ValueOf(const Words& function, const Words& at) {
+    Ints first, second;
+    Lanes::MultiplyPairs(first, function.xy, at.xy);
+    Lanes::MultiplyPairs(second, function.zw, at.zw);
+    return __builtin_convertvector(first + second, Floats);
+  }
 
-  // Cramer's rule without the division: u, v and the distance are shares of the determinant. The tolerance is
-  // above the sum of all rounding errors.
-  uint32_t MeetTriangles(const Triples& corner, const Triples& second, const Triples& last) const {
-    const Triples a = second - corner, b = last - corner;
-    const Triples normal = Cross(a, b), across = Cross(corner, direction);
-    const Lanes slope = Dot(normal, direction);
-    const Lanes whole = ShareOf(slope, slope), u = ShareOf(slope, Dot(across, b)),
-                v = ShareOf(slope, -Dot(across, a)), distance = ShareOf(slope, Dot(normal, corner));
+  // What the function changes by within the beam.
+  Floats ChangeOf(const Words& function) const {
+    Words sizes;
+    Lanes::TakeSizesOfPairs(sizes.xy, function.xy);
+    Lanes::TakeSizesOfPairs(sizes.zw, function.zw);
+    return ValueOf(sizes, beam) + kRounding;
+  }
 
-    const Lanes reach = Larger(Larger(Largest(corner), Largest(second)), Largest(last));
-    const Lanes tolerance = reach * reach * 4e-5f;
-    Lanes besideU = tolerance, besideV = tolerance, beyond = tolerance, before = tolerance * reach;
-    if constexpr (isBeam) {
-      const Triples shiftU = Cross(b, direction), shiftV = Cross(a, direction);
-      besideU += Most(shiftU);
-      besideV += Most(shiftV);
-      beyond += Most(shiftU - shiftV);
-      before += Most(normal);
-    }
-    const Bits isClose = (u >= -besideU) & (v >= -besideV) & (u + v <= whole + beyond) &
-                         (distance >= -before) & (distance <= whole * length + before + tolerance * length);
-    return Facets::SignsOf(Lanes(isClose));
+  static Floats Size(const Floats& value) { return Floats(Ints(value) & INT32_MAX); }
+
+  // All is multiplied by the slope, that at which the ray falls towards the facet, which spares divisions.
+  uint32_t MeetTriangles(const int32_t* sketch) const {
+    const Words height = FunctionAt(sketch, FacetSketch::kHeight);
+    const Floats start = ValueOf(height, place), slope = ValueOf(height, way), steepness = Size(slope);
+    const Ints sign = Ints(slope) & INT32_MIN;
+    Floats margin = Floats() + kRounding;
+    if constexpr (isBeam) margin += ChangeOf(height);
+
+    const auto shareOf = [&](const Words& function, Floats& tolerance) {
+      const Floats atStart = ValueOf(function, place), along = ValueOf(function, way);
+      tolerance =
+          (Size(atStart) + Size(along) + Size(start) + steepness) * kRounding + 2 * kRounding * kRounding;
+      if constexpr (isBeam) tolerance += ChangeOf(function) * steepness + margin * Size(along);
+      return Floats(Ints(atStart * slope - start * along) ^ sign);
+    };
+    Floats besideU, besideV;
+    const Floats u = shareOf(FunctionAt(sketch, FacetSketch::kU), besideU),
+                 v = shareOf(FunctionAt(sketch, FacetSketch::kV), besideV);
+    Ints ones;
+    std::memcpy(&ones, sketch + FacetSketch::kOne * facetCount, sizeof ones);
+    const Floats whole = __builtin_convertvector(ones, Floats) * one * steepness;
+    const Floats distance = -Floats(Ints(start) ^ sign);
+
+    const Ints isClose = (u >= -besideU) & (v >= -besideV) & (u + v <= whole + besideU + besideV) &
+                         (distance >= -margin) &
+                         (distance <= steepness * length + margin + length * kRounding);
+    return Lanes::Bits(isClose);
   }
 
   const BspLeaf& leaf;
-  const Point start;
-  const Triples direction, spread;
-  const float length;
+  const size_t facetCount;
+  const int32_t* sketches = nullptr;  // null when all facets count as close
+  Words place, way, beam;
+  float one, length;
 };
 
 }  // namespace engine

@@ -37,7 +37,7 @@ template <class Narrow, class Wide>
 uint32_t CompareTests(const typename Narrow::Planes& ray) {
   uint32_t metNodes = 0;
   for (BspLink link = BspLink::ToNode(0);;) {
-    const BspNode& node = bsp.NodeOf(link);
+    const BspNode& node = bsp.nodes[link.Place()];
     alignas(32) float entry[2][BspNode::kParts];
     const uint32_t met = Narrow::MeetParts(ray, node, entry[0]);
     EXPECT_EQ(Wide::MeetParts(ray, node, entry[1]), met);

@@ -198,6 +198,27 @@ TEST(BspTree, EndsWhateverTheNumbers) {
   EXPECT_TRUE(TracedRay().Trace({0.1, 0.2, 0}, {0, 0, 1}));
 }
 
+// The box of the whole scene has no thickness, or ends where coordinates are small beside those of its
+// middle.
+TEST(BspTree, ShowsWhatLiesAtItsBorder) {
+  for (double other = -0.0031; other < 2; other += 0.0173) {
+    SCOPED_TRACE(other);
+    RayScene scene;
+    GroupRec& group = scene.AddGroup();
+    const FacetRec& square = AddSquare(group, 0.7, -0.0031);
+    AddSquare(group, 0.9, other);
+    scene.Prepare();
+    std::mt19937 random(1);
+    const auto part = [&] { return std::uniform_real_distribution(-0.6, 0.6)(random); };
+    for (int i = 0; i < 200; ++i) {
+      const Point start{part(), part(), 0.001 * part()};
+      const FacetRec* const hit =
+          TracedRay().Trace(start, {part() - start.x, part() - start.y, -0.0031 - start.z});
+      ASSERT_TRUE(hit && (hit == &square || other < 0)) << i;
+    }
+  }
+}
+
 // ---- What rays see ----
 
 TEST(BspTree, ShowsRaysTheSidesAndGroupsThatTheyMaySee) {
@@ -326,6 +347,30 @@ TEST(BspTree, DimsLightOnceForEachSurface) {
   }
 }
 
+// Many leaves hold the same long sheets.
+TEST(BspTree, DimsLightOnceForEachOfManySurfaces) {
+  constexpr int kSheets = 100;
+  RayScene scene;
+  GroupRec& glass = scene.AddGroup();
+  glass.flags |= kGroupTransparent;
+  glass.material.transparency = {0.98f, 0.98f, 0.98f};
+  for (int i = 0; i < kSheets; ++i) {
+    const double low = 1 + 0.01 * i, high = low + 0.5;
+    scene.AddFacet(glass, {{-1, -1, low}, {1, -1, high}, {1, 1, high}, {-1, 1, low}});
+  }
+  scene.Prepare();
+  RayContextRec& ray = RaytShadowContext();
+  ray.kind = kShadowRay;
+  ray.length = 1;
+  for (double x = -0.9; x < 1; x += 0.17) {
+    ray.origin = {x, 0.1, 0};
+    ray.direction = {-2 * x, 0.2, 5};
+    Color3 passing{1, 1, 1};
+    EXPECT_FALSE(RaytTraceShadow(ray, LightRec(), passing));
+    EXPECT_NEAR(passing.red, std::pow(0.98, kSheets / 2.0), 1e-5) << x;
+  }
+}
+
 TEST(BspTree, TellsOfManyRaysAtOnceWhatEachTells) {
   for (const double distance : {0.0, 1e4}) {
     for (const double width : {1e-4, 0.05, 1.0}) {
@@ -414,6 +459,19 @@ TEST(BspTree, TellsWhetherAWholeSquareIsInSight) {
   }
   EXPECT_GT(free, 300);
   EXPECT_LT(missed, free / 4);  // where a facet lies between the rays, or nearly in the way
+}
+
+TEST(BspTree, SeesWhatStandsCloseBeforeTheStartOfAView) {
+  RayScene scene;
+  AddSquare(scene.AddGroup(), 1, 1e-7);
+  scene.Prepare();
+  Ray ray;
+  ray.kind = kShadowRay;
+  ray.length = 1;
+  for (const bool isMet : {false, true}) {
+    if (isMet) ray.nearest = 1e-8;
+    EXPECT_NE(RaytIsViewFree(ray, {{{-1, -1, 1}, {1, -1, 1}, {1, 1, 1}, {-1, 1, 1}}}), isMet);
+  }
 }
 
 // ---- When there is no tree ----
@@ -517,6 +575,22 @@ TEST(BspTree, MakesDoWithTheMemoryThatIsLeft) {
     EngineFreeAll(mark);
   }
   EXPECT_TRUE(isRefused);
+}
+
+// Most planes only copy them into both halves, which must not take the memory that the tree needs.
+TEST(BspTree, MakesDoWithLittleMemoryForALargeStack) {
+  constexpr int kCount = 5000;
+  RayScene scene;
+  GroupRec& group = scene.AddGroup();
+  for (int i = 0; i < kCount; ++i) AddSquare(group, 1, 1 + 2.0 * i / kCount);
+  HeapReserve(int64_t(HeapFreeBudget()) - kCount * 150);
+  RaytBuildBsp();
+  ASSERT_FALSE(errors.AbortFlag);
+  for (int i = 1; i < kCount; i += 7) {
+    TracedRay ray;
+    ASSERT_TRUE(ray.Trace({0.1, 0.2, 1 + 2 * (i - 0.5) / kCount}, {0.1, 0, 1}));
+    ASSERT_NEAR(ray.hit.point.z, 1 + 2.0 * i / kCount, 1e-9);
+  }
 }
 
 TEST(RaytClipRayToBox, LeavesTheWayThroughTheBox) {

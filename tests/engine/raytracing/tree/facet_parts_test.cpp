@@ -3,9 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <numeric>
 #include <random>
 #include <vector>
+
+#include "engine/runtime/vector_math.h"
+#include "tests/support/ray_scene.h"
 
 namespace engine {
 namespace {
@@ -25,28 +27,47 @@ TEST(PartsOfFacets, AreThoseOfEachFacetToTheBit) {
        }}};
   const SpaceBox cell{{-1, -1, -1}, {1, 1, 1}};
   std::mt19937 random(1);
+  test_support::RayScene scene;
+  GroupRec& group = scene.AddGroup();
+  FacetRec* kinds[2][9];
+  for (auto& facet : kinds[0]) facet = &scene.AddFacet(group, {Point(), Point(), Point()});
+  for (auto& facet : kinds[1]) facet = &scene.AddFacet(group, {Point(), Point(), Point(), Point()});
   for (const Case& test : cases) {
     SCOPED_TRACE(test.name);
     const auto any = [&] { return test.change(std::uniform_real_distribution(-3.0, 3.0)(random)); };
     for (uint32_t round = 0; round < 20'000; ++round) {
-      const size_t count = 1 + round % 9;
-      std::vector<FacetShape> shapes(count);
-      std::vector<SpaceBox> boxes(count), parts(count);
-      for (size_t i = 0; i < count; ++i) {
-        FacetShape& shape = shapes[i];
-        shape.vertexCount = 3 + random() % 2;
-        for (uint32_t k = 0; k < 4; ++k) {
-          shape.corners[k] = k < shape.vertexCount ? Point{any(), any(), any()} : shape.corners[2];
-          boxes[i].Include(shape.corners[k]);
-        }
+      std::vector<const FacetRec*> facets(1 + round % 9);
+      for (size_t i = 0; i < facets.size(); ++i) {
+        FacetRec& facet = *kinds[random() % 2][i];
+        for (int k = 0; k < facet.VertexCount(); ++k) facet.vertex[k]->InSpace() = {any(), any(), any()};
+        facets[i] = &facet;
       }
-      std::vector<uint32_t> numbers(count);
-      std::iota(numbers.rbegin(), numbers.rend(), 0);
-      PartsOfFacets(numbers, shapes.data(), boxes.data(), cell, parts.data());
-      for (size_t i = 0; i < count; ++i) {
-        const SpaceBox part = PartOfFacet(shapes[numbers[i]], boxes[numbers[i]], cell);
+      SpaceBox parts[9];
+      PartsOfFacets(facets, cell, parts);
+      for (size_t i = 0; i < facets.size(); ++i) {
+        const SpaceBox part = PartOfFacet(ShapeOf(*facets[i]), cell);
         ASSERT_TRUE(parts[i].minimum == part.minimum && parts[i].maximum == part.maximum) << round;
       }
+    }
+  }
+}
+
+// Where all six sides of a cell cut a triangle, it has nine corners there.
+TEST(PartOfFacet, HoldsAllThatLiesInTheCell) {
+  const SpaceBox cell{{-1, -1, -1}, {1, 1, 1}};
+  std::mt19937 random(1);
+  const auto part = [&] { return std::uniform_real_distribution(0.0, 1.0)(random); };
+  for (int round = 0; round < 2000; ++round) {
+    const Point corners[3] = {{4 * part(), -4 * part(), part() - 0.5},
+                              {-4 * part(), part() - 0.5, 4 * part()},
+                              {part() - 0.5, 4 * part(), -4 * part()}};
+    const int first = round % 3;
+    const Point &a = corners[first], &b = corners[(first + 1) % 3], &c = corners[(first + 2) % 3];
+    const SpaceBox box = PartOfFacet({{a, b, c, c}, 3}, cell);
+    for (int i = 0; i < 1000; ++i) {
+      const double u = part(), v = part() * (1 - u);
+      const Point place = PointAlong(PointAlong(a, Difference(b, a), u), Difference(c, a), v);
+      ASSERT_TRUE(!cell.Holds(place) || box.Holds(place)) << round;
     }
   }
 }
