@@ -1,6 +1,7 @@
 #include "engine/lighting/caustics/caustic_map.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <numbers>
 
@@ -15,19 +16,10 @@ void ReportNoMemoryForCaustics(uint64_t size) { ReportOutOfMemory(FourCC("RAYT")
 
 // ---- Photons ----
 
-static void Include(CausticMap& map, const Vec3& place) {
-  const Point point = PointFromVec3(place);
-  for (const auto axis : kCoordinates) {
-    const bool isFirst = map.photons.count == 1;
-    map.minimum.*axis = isFirst ? point.*axis : std::min(map.minimum.*axis, point.*axis);
-    map.maximum.*axis = isFirst ? point.*axis : std::max(map.maximum.*axis, point.*axis);
-  }
-}
-
 static bool AddPhoton(CausticMap& map, const Point& place, const Color3& light) {
   const CausticPhoton photon{Vec3Of(place), light};
   if (!map.photons.Append(photon)) return false;
-  Include(map, photon.place);
+  map.box.Include(PointFromVec3(photon.place));
   return true;
 }
 
@@ -55,11 +47,12 @@ constexpr int kCellBits = 21;
 constexpr int64_t kLastCell = (int64_t{1} << kCellBits) - 1;
 
 static int64_t CellOn(const CausticMap& map, double Point::*axis, const Point& place) {
-  return int64_t(std::clamp((place.*axis - map.minimum.*axis) / map.radius + 1, 0.0, double(kLastCell)));
+  return int64_t(std::clamp((place.*axis - map.box.minimum.*axis) / map.radius + 1, 0.0, double(kLastCell)));
 }
 
+// The keys of two steps add up.
 static uint64_t KeyOf(int64_t x, int64_t y, int64_t z) {
-  return uint64_t(x) << 2 * kCellBits | uint64_t(y) << kCellBits | uint64_t(z);
+  return (uint64_t(x) << 2 * kCellBits) + (uint64_t(y) << kCellBits) + uint64_t(z);
 }
 
 static uint64_t KeyAt(const CausticMap& map, const Vec3& place) {
@@ -67,21 +60,8 @@ static uint64_t KeyAt(const CausticMap& map, const Vec3& place) {
   return KeyOf(CellOn(map, &Point::x, point), CellOn(map, &Point::y, point), CellOn(map, &Point::z, point));
 }
 
-struct KeyedPhoton {
-  uint64_t key;
-  CausticPhoton photon;
-};
-
-static bool SortPhotons(CausticMap& map) {
-  GrowArray<KeyedPhoton> keyed;
-  if (!keyed.Reserve(map.photons.count)) return false;
-  for (const CausticPhoton& photon : map.photons) keyed.Append({KeyAt(map, photon.place), photon});
-  std::sort(keyed.begin(), keyed.end(),
-            [](const KeyedPhoton& a, const KeyedPhoton& b) { return a.key < b.key; });
-  std::transform(keyed.begin(), keyed.end(), map.photons.begin(),
-                 [](const KeyedPhoton& each) { return each.photon; });
-  keyed.Free();
-  return true;
+static void SortPhotons(CausticMap& map) {
+  std::ranges::sort(map.photons, {}, [&](const CausticPhoton& photon) { return KeyAt(map, photon.place); });
 }
 
 static bool FindCells(CausticMap& map) {
@@ -93,35 +73,78 @@ static bool FindCells(CausticMap& map) {
   return map.cells.Append({UINT64_MAX, map.photons.count});
 }
 
-static bool SortMap(CausticMap& map) { return SortPhotons(map) && FindCells(map); }
+// Most places have no photons near them, which one bit tells without a search.
+struct BitPlace {
+  int64_t word;
+  uint64_t mask;
+};
+
+static BitPlace BitOf(const CausticMap& map, uint64_t key) {
+  const uint64_t scattered = key * 0x9E3779B97F4A7C15 >> 32;
+  return {int64_t(scattered >> 6) & (map.surroundings.count - 1), uint64_t{1} << (scattered & 63)};
+}
+
+static bool MarkSurroundings(CausticMap& map) {
+  const auto words = int64_t(std::bit_ceil(uint64_t(map.cells.count)));
+  if (!map.surroundings.Reserve(words)) return false;
+  map.surroundings.count = words;
+  std::ranges::fill(map.surroundings, 0);
+  for (const CausticMap::Cell& cell : map.cells) {
+    for (const int x : {-1, 0, 1}) {
+      for (const int y : {-1, 0, 1}) {
+        for (const int z : {-1, 0, 1}) {
+          const BitPlace bit = BitOf(map, cell.key + KeyOf(x, y, z));
+          map.surroundings[bit.word] |= bit.mask;
+        }
+      }
+    }
+  }
+  return true;
+}
+
+static bool HasSurroundings(const CausticMap& map, uint64_t key) {
+  const BitPlace bit = BitOf(map, key);
+  return map.surroundings[bit.word] & bit.mask;
+}
+
+static bool SortMap(CausticMap& map) {
+  SortPhotons(map);
+  return FindCells(map) && MarkSurroundings(map);
+}
 
 void CausticMap::Sort() {
-  if (!SortMap(*this)) ReportNoMemoryForCaustics(uint64_t(photons.count) * sizeof(KeyedPhoton));
+  reach = box;
+  reach.Grow({radius, radius, radius});
+  if (!SortMap(*this)) ReportNoMemoryForCaustics(HeapLastRefused());
 }
 
 // ---- Light ----
 
-static bool IsNear(const CausticMap& map, const Point& place) {
-  return std::ranges::all_of(kCoordinates, [&](const auto axis) {
-    return place.*axis >= map.minimum.*axis - map.radius && place.*axis <= map.maximum.*axis + map.radius;
-  });
-}
-
+// First finds those within the radius, without a branch that no processor could foresee.
 static void AddPhotons(const CausticMap& map, const CausticPhoton* photon, const CausticPhoton* end,
                        const Vec3& place, Color3& sum) {
+  constexpr int64_t kMost = 64;
+  struct {
+    const CausticPhoton* photon;
+    float square;
+  } found[kMost];
   const auto squares = float(1 / (map.radius * map.radius));
-  for (; photon < end; ++photon) {
-    const float x = photon->place.x - place.x, y = photon->place.y - place.y, z = photon->place.z - place.z;
-    const float square = (x * x + y * y + z * z) * squares;
-    if (square < 1) sum += photon->light * float(map.bell->At(square));
+  while (photon < end) {
+    int count = 0;
+    for (const CausticPhoton* const stop = photon + std::min(end - photon, kMost); photon < stop; ++photon) {
+      const float x = photon->place.x - place.x, y = photon->place.y - place.y, z = photon->place.z - place.z;
+      found[count] = {photon, (x * x + y * y + z * z) * squares};
+      count += found[count].square < 1;
+    }
+    for (int i = 0; i < count; ++i) sum += found[i].photon->light * float(map.bell->At(found[i].square));
   }
 }
 
 Color3 CausticMap::SumAround(const Point& place) const {
   Color3 sum;
-  if (!IsNear(*this, place)) return sum;
   const int64_t x = CellOn(*this, &Point::x, place), y = CellOn(*this, &Point::y, place),
                 z = CellOn(*this, &Point::z, place);
+  if (!HasSurroundings(*this, KeyOf(x, y, z))) return sum;
   const auto before = [](int64_t cell) { return std::max<int64_t>(cell - 1, 0); };
   const auto behind = [](int64_t cell) { return std::min(cell + 1, kLastCell); };
   const Vec3 middle = Vec3Of(place);
@@ -188,15 +211,24 @@ static double EvenSum(double radius, const BellCurve& bell) {
   field.bell = &bell;
   field.radius = radius;
   const bool isFilled = FillField(field);
-  if (!isFilled) ReportNoMemoryForCaustics(uint64_t(field.photons.count) * sizeof(KeyedPhoton));
+  if (!isFilled) ReportNoMemoryForCaustics(HeapLastRefused());
   const double sum = isFilled ? MeasuredSum(field) : mean;
   field.photons.Free();
   field.cells.Free();
+  field.surroundings.Free();
   return sum;
 }
 
+// Many groups may be of one material.
+static double EvenSumLike(const GrowArray<CausticMap*>& others, double radius, double spacing,
+                          const BellCurve& bell) {
+  const auto* const alike =
+      std::ranges::find(others, radius * spacing, [](const CausticMap* map) { return map->radius; });
+  return alike != others.end() ? (*alike)->evenSum : EvenSum(radius, bell);
+}
+
 CausticMap* NewCausticMap(const LightRec& light, const GroupRec& source, CausticMap::Kind kind,
-                          double spacing, const BellCurve& bell) {
+                          double spacing, const BellCurve& bell, const GrowArray<CausticMap*>& others) {
   auto* map = EngineNew<CausticMap>();
   if (!map) {
     ReportNoMemoryForCaustics(sizeof(CausticMap));
@@ -210,7 +242,7 @@ CausticMap* NewCausticMap(const LightRec& light, const GroupRec& source, Caustic
   map->exponent = caustic.exponent;
   map->bell = &bell;
   map->radius = radius * spacing;
-  map->evenSum = EvenSum(radius, bell);
+  map->evenSum = EvenSumLike(others, radius, spacing, bell);
   return map;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/lighting/bell_curve.h"
+#include "engine/raytracing/tree/space_box.h"
 #include "engine/runtime/growable_array.h"
 #include "engine/scene/group_records.h"
 #include "engine/scene/light_record.h"
@@ -31,8 +32,10 @@ struct CausticMap {
   double radius = 0;                // within which they do
   double evenSum = 1;               // of photons that lie as densely as the light sends them
   GrowArray<CausticPhoton> photons;
-  GrowArray<Cell> cells;  // in the order of their keys, with one more behind them
-  Point minimum, maximum;
+  GrowArray<Cell> cells;             // in the order of their keys, with one more behind them
+  GrowArray<uint64_t> surroundings;  // a bit for each cell near photons, and for few others: see BitOf()
+  SpaceBox box;                      // around the photons
+  SpaceBox reach;                    // and around all that they light
 
   void Keep(const Point& place, const Color3& arriving, GroupRec& group);
   void Sort();  // once all photons have landed
@@ -46,9 +49,9 @@ struct CausticMapLink {
   CausticMapLink* next = nullptr;
 };
 
-// For rays that one light sends through, or by, one group. Null without memory.
+// For rays that one light sends through, or by, one group. It has other maps already. Null without memory.
 CausticMap* NewCausticMap(const LightRec& light, const GroupRec& source, CausticMap::Kind kind,
-                          double spacing, const BellCurve& bell);
+                          double spacing, const BellCurve& bell, const GrowArray<CausticMap*>& others);
 
 void ReportNoMemoryForCaustics(uint64_t size);
 

@@ -126,7 +126,7 @@ class Thrower {
   // Null when the group throws none of that kind.
   CausticMap* MapOf(const GroupRec& group, CausticMap::Kind kind) {
     if (!((group.material.*kind).source > 0) || errors.AbortFlag) return nullptr;
-    CausticMap* const map = NewCausticMap(light, group, kind, spacing, bell);
+    CausticMap* const map = NewCausticMap(light, group, kind, spacing, bell, maps);
     if (map && !maps.Append(map)) ReportNoMemoryForCaustics(sizeof map);
     return map;
   }
@@ -189,6 +189,7 @@ Color3 CausticLight(const ShadingSampleRec& sample) {
   Color3 sum;
   for (const CausticMapLink* link = sample.group->causticMaps; link; link = link->next) {
     const CausticMap& map = *link->map;
+    if (!map.reach.Holds(sample.surfacePoint)) continue;
     if (!LightActiveInPass(*map.light) || ShdwLightExcludedFromGroup(*sample.group, *map.light)) continue;
     sum += map.LightAt(sample.surfacePoint) * (sample.group->material.*map.kind).receiver;
   }

@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/lighting/area_lights/random_steps.h"
 #include "engine/lighting/caustics/caustic_map.h"
 #include "engine/runtime/color_math.h"
+#include "engine/runtime/vector_math.h"
 #include "tests/support/ray_scene.h"
 
 using namespace engine;
@@ -151,6 +153,35 @@ TEST_F(CausticPane, ShapesItsLight) {
   ShineAt(0);
   ASSERT_TRUE(below.causticMaps);
   EXPECT_NEAR(below.causticMaps->map->LightAt({0, -50, 0}).red, 3 * 0.25, 0.2);
+}
+
+// However they lie to each other, and to the place that asks. They are sorted with less memory than they
+// take.
+TEST(CausticMap, FindsAllPhotonsWithinItsRadius) {
+  test_support::RayScene scene;
+  const BellCurve bell;
+  GroupRec group;
+  CausticMap map;
+  map.bell = &bell;
+  map.radius = 0.5;
+  RandomSteps random{7};
+  const auto somewhere = [&](double size) -> Point {
+    return {size * random.Offset(), size * random.Offset(), size * random.Offset()};
+  };
+  for (int i = 0; i < 3000; ++i) map.Keep(somewhere(i % 3 ? 1 : 6), {1, 1, 1}, group);
+  map.Keep({1e9, 0, 0}, {1, 1, 1}, group);
+  HeapReserve(int64_t(HeapFreeBudget()) - 60'000);
+  map.Sort();
+  ASSERT_FALSE(errors.AbortFlag);
+  for (int i = 0; i < 2000; ++i) {
+    const Point place = somewhere(i % 2 ? 2 : 7);
+    double sum = 0;
+    for (const CausticPhoton& photon : map.photons) {
+      sum += bell.At(std::pow(PointDistance(PointFromVec3(photon.place), place) / map.radius, 2));
+    }
+    ASSERT_NEAR(map.SumAround(place).red, sum, 1e-3 * (1 + sum));
+    ASSERT_TRUE(sum == 0 || map.reach.Holds(place));
+  }
 }
 
 // Its rays are measured by their distance at the group's place, which may be the lamp's own.
