@@ -85,11 +85,13 @@ class RectangleSampling {
   RectangleSampling(AreaLightQuery& query, const RectangleView& view, SeenParts& seen)
       : query(query), view(view), seen(seen), hasGel(GelTargetOf(query.light) == GelTarget::seenParts) {}
 
-  bool Run() {
+  // Flat, as each place looks at all parts.
+  [[gnu::flatten]] bool Run() {
     const GrowArray<AreaLightNode>& nodes = query.sampler.nodes;
     double light = 0, weight = 0, distance = 0;
     for (int64_t i = 0; i < nodes.count; ++i) {
-      SeenPart& part = seen.parts[size_t(i)] = See(nodes[i]);
+      // Made in its place: a copy would have to wait for it.
+      const SeenPart& part = *new (&seen.parts[size_t(i)]) SeenPart(See(nodes[i]));
       light += part.light;
       distance += part.distance * part.light;
       weight += part.weight;

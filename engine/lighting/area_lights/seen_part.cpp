@@ -10,14 +10,6 @@
 
 namespace engine {
 
-bool SeenPart::Find(const LightRec& light, const Point& middle, const Point& place) {
-  PointSubtract(direction, middle, place);
-  distance = PointLength(direction);
-  if (!(distance > 0) || (light.flags & kLightRange && distance >= light.range)) return false;
-  PointScale(direction, direction, 1 / distance);
-  return true;
-}
-
 double SeenPart::FindNearby(std::span<const Point> corners, const Point& normal, double area,
                             const Point& place) {
   constexpr double kEdgeOn = 1e-6;

@@ -4,10 +4,10 @@
 #include <span>
 
 #include "engine/runtime/math_types.h"
+#include "engine/runtime/vector_math.h"
+#include "engine/scene/light_record.h"
 
 namespace engine {
-
-struct LightRec;
 
 // As the solid angle that a surface sees.
 constexpr double kHalfSpace = 2 * std::numbers::pi;
@@ -21,7 +21,13 @@ struct SeenPart {
   double cosine = 0;  // between its direction and the normal
 
   // Finds direction and distance of its middle. False when the light ends before the place.
-  bool Find(const LightRec& light, const Point& middle, const Point& place);
+  bool Find(const LightRec& light, const Point& middle, const Point& place) {
+    direction = Difference(middle, place);
+    distance = PointLength(direction);
+    if (!(distance > 0) || (light.flags & kLightRange && distance >= light.range)) return false;
+    PointScale(direction, direction, 1 / distance);
+    return true;
+  }
 
   // So near, its middle alone does not tell how much of the view it fills. Looks at all of it, and gives what
   // it shines onto a surface that faces it, with strength 1. 0 when it is seen edge-on.
