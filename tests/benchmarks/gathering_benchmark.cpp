@@ -34,18 +34,17 @@ void Gather(benchmark::State& state) {
   size_t next = 0;
   for (auto _ : state) {
     FacetRec& facet = *mesh.facets[next = (next + 7919) % mesh.facets.size()];
-    GiSample sample;
-    sample.facet = &facet;
+    GiSpot spot;
+    spot.facet = &facet;
     const Point &a = facet.vertex[0]->InSpace(), &b = facet.vertex[1]->InSpace(),
                 &c = facet.vertex[2]->InSpace();
-    sample.position = {(a.x + b.x + c.x) / 3, (a.y + b.y + c.y) / 3, (a.z + b.z + c.z) / 3};
-    Point outwards = Difference(sample.position, {0, 0, 10});
+    spot.position = {(a.x + b.x + c.x) / 3, (a.y + b.y + c.y) / 3, (a.z + b.z + c.z) / 3};
+    Point outwards = Difference(spot.position, {0, 0, 10});
     const Point normal{facet.plane[0], facet.plane[1], facet.plane[2]};
     const double side = (PointDot(outwards, normal) > 0) != looksInside ? 1 : -1;
     PointScale(outwards, normal, side);
-    Vec3FromPoint(sample.normal, outwards);
-    GillEvaluateSample(sample);
-    benchmark::DoNotOptimize(sample);
+    Vec3FromPoint(spot.normal, outwards);
+    benchmark::DoNotOptimize(GillLookAround(spot));
   }
   state.counters["rays"] = benchmark::Counter(double(state.iterations()) * giGathering.directions.Count(),
                                               benchmark::Counter::kIsRate);

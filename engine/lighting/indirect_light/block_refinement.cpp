@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/lighting/indirect_light/gi_buffer.h"
 #include "engine/lighting/indirect_light/light_sharing.h"
 
 namespace engine {
@@ -108,16 +109,16 @@ class Square {
     const End before = FindEnd(sample, place, way * -1);
     const End behind = before.sample ? FindEnd(sample, place, way) : End();
     if (!behind.sample) return false;
-    const SeenLight &first = before.sample->seen, &second = behind.sample->seen;
+    const SeenLight &first = SeenBy(*before.sample), &second = SeenBy(*behind.sample);
     if (AreDifferent(first.light, second.light)) {
       sample.flags |= kGiDiffers;
       differs = true;
       return false;
     }
     LightMean mean;
-    mean.Add(first.light, first.direction, before.weight * float(behind.distance));
-    mean.Add(second.light, second.direction, behind.weight * float(before.distance));
-    sample.seen = mean.Result();
+    mean.Add(first, before.weight * float(behind.distance));
+    mean.Add(second, behind.weight * float(before.distance));
+    GillLightRecordOf(sample).seen = mean.Result();
     sample.flags |= kGiInterpolated;
     return true;
   }
@@ -135,11 +136,12 @@ class Square {
   bool TestCenter() {
     GiSample* const center = SampleAt(PlaceOf({1, 1}));
     if (!center || center->flags & kGiEvaluated) return false;
-    const GatheredLight first = center->seen.light;
+    const GatheredLight first = SeenBy(*center).light;
     center->flags &= ~kGiInterpolated;
     TestLine({{0, 2}, {1, -1}});
     if (center->flags & kGiEvaluated) return false;
-    center->seen.light = (center->seen.light + first) * 0.5f;
+    GatheredLight& light = GillLightRecordOf(*center).seen.light;
+    light = (light + first) * 0.5f;
     return true;
   }
 

@@ -22,7 +22,7 @@ static GiSample* FindDarkSample(GiSample& a, GiSample& b) {
   constexpr float kLeastDifference = 0.1f;
   if (!(a.flags & b.flags & kGiEvaluated) || a.facet->group != b.facet->group) return nullptr;
   if (a.flags & kSettled && b.flags & kSettled) return nullptr;
-  const float difference = HighestPart(b.seen.light.diffuse) - HighestPart(a.seen.light.diffuse);
+  const float difference = HighestPart(SeenBy(b).light.diffuse) - HighestPart(SeenBy(a).light.diffuse);
   if (!(std::fabs(difference) > kLeastDifference)) return nullptr;
   return difference > 0 ? &a : &b;
 }
@@ -97,7 +97,8 @@ void GillRelocateSample(const GiPlace& place, const GiPlace& next, LookAround lo
   if (!open || !MoveTowards(*dark, *open)) return;
   dark->flags &= ~kGiEvaluated;
   lookAround(*dark);
-  if (dark->flags & kGiSmoothedSelf) dark->smoothed = dark->seen.light;
+  GiLight& light = gi.lights[dark->light];
+  if (dark->flags & kGiSmoothedSelf) light.smoothed = light.seen.light;
 }
 
 }  // namespace engine

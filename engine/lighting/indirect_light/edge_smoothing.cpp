@@ -16,17 +16,18 @@ constexpr Direction kAlongRow{{1, 0}, kGiSmoothedRight, kGiSmoothedLeft};
 constexpr Direction kAlongColumn{{0, 1}, kGiSmoothedDown, kGiSmoothedUp};
 
 void AddToSmoothed(GiSample& sample, const GatheredLight& light, float weight) {
-  const float sum = sample.smoothingWeight + weight;
-  sample.smoothed = (sample.smoothed * sample.smoothingWeight + light * weight) * (1 / sum);
-  sample.smoothingWeight = sum;
+  GiLight& own = gi.lights[sample.light];
+  const float sum = own.smoothingWeight + weight;
+  own.smoothed = (own.smoothed * own.smoothingWeight + light * weight) * (1 / sum);
+  own.smoothingWeight = sum;
 }
 
 void SmoothPair(GiSample& sample, GiSample& next, const Direction& direction) {
   constexpr float kLeastWeight = 1e-5f;
   const float weight = GillSampleWeight(sample, next);
   if (weight <= kLeastWeight) return;
-  if (!(sample.flags & direction.forward)) AddToSmoothed(sample, next.seen.light, weight);
-  if (!(next.flags & direction.backward)) AddToSmoothed(next, sample.seen.light, weight);
+  if (!(sample.flags & direction.forward)) AddToSmoothed(sample, SeenBy(next).light, weight);
+  if (!(next.flags & direction.backward)) AddToSmoothed(next, SeenBy(sample).light, weight);
   sample.flags |= direction.forward;
   next.flags |= direction.backward;
 }
@@ -41,7 +42,7 @@ void SmoothLine(const GiPlace& start, int32_t length, const Direction& direction
     if (!HasLight(sample)) continue;
     if (!(sample->flags & kGiSmoothedSelf)) {
       sample->flags |= kGiSmoothedSelf;
-      AddToSmoothed(*sample, sample->seen.light, 1);
+      AddToSmoothed(*sample, SeenBy(*sample).light, 1);
     }
     if (last && !(last->flags & direction.forward && sample->flags & direction.backward)) {
       if (lastPlace == i - 1) {

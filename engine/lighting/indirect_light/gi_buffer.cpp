@@ -60,37 +60,34 @@ bool GillBuildState() {
   const GiSettings& settings = gi.settings;
   AccumulationSetParameters(settings.diffuseFactor, settings.luminousFactor, settings.saturationFactor);
   LayOutGrid();
-  return GillBuildDirections() && GillBuildFalloffTables() && AllocateCells();
+  return GillBuildDirections() && GillBuildFalloffTables() && AllocateCells() && gi.samples.Begin() &&
+         gi.lights.Begin();
 }
 
 // ---- Samples ----
 
-static GiSample* NewSample() {
-  constexpr int32_t kBlock = 4096;
-  if (gi.unusedCount == 0) {
-    gi.unused = static_cast<GiSample*>(EngineAlloc(kBlock * sizeof(GiSample)));
-    if (!gi.unused) {
-      GillReportNoMemory(kBlock * sizeof(GiSample));
-      return nullptr;
-    }
-    gi.unusedCount = kBlock;
-  }
-  --gi.unusedCount;
-  return std::construct_at(gi.unused++);
-}
-
 void GillStoreSample(const ShadingSampleRec& sample) {
   const Rect& rect = gi.grid.rect;
-  GiSample** end = &gi.grid.At(sample.sampleColumn - rect.left, sample.sampleRow - rect.top).first;
-  for (; *end; end = &(*end)->next) {
-    if ((*end)->facet == sample.facet) return;
+  GiCell& cell = gi.grid.At(sample.sampleColumn - rect.left, sample.sampleRow - rect.top);
+  GiSample* last = nullptr;
+  for (uint32_t number = cell.first; number != 0; number = last->next) {
+    last = &gi.samples[number];
+    if (last->facet == sample.facet) return;
   }
-  GiSample* added = *end = NewSample();
-  if (!added) return;
-  added->layer = gi.layer;
-  added->facet = sample.facet;
-  added->position = sample.surfacePoint;
-  added->normal = GillNormalOf(sample);
+  const uint32_t added = gi.samples.Add();
+  if (added == 0) return GillReportNoMemory(HeapLastRefused());
+  if (last) {
+    last->next = added;
+  } else {
+    cell.first = added;
+  }
+  gi.samples[added] = {{sample.facet, sample.surfacePoint, GillNormalOf(sample)}, 0, uint32_t(gi.layer)};
+}
+
+GiLight& GillLightRecordOf(GiSample& sample) {
+  if (sample.light == 0) sample.light = gi.lights.Add();
+  if (sample.light == 0) GillReportNoMemory(HeapLastRefused());
+  return gi.lights[sample.light];
 }
 
 void GillSetReferenceSample(const ShadingSampleRec& sample) {
@@ -109,18 +106,24 @@ Vec3 GillNormalOf(const ShadingSampleRec& sample) {
 // The sample of a layer, or else the last one before it. False when it was the first already.
 static bool BringToFront(GiCell& cell, int32_t layer) {
   const auto rank = [layer](const GiSample& sample) {
-    return sample.layer <= layer ? sample.layer : -sample.layer;
+    const auto own = int32_t(sample.layer);
+    return own <= layer ? own : -own;
   };
-  if (!cell.first || cell.first->layer == layer) return false;
-  GiSample** best = &cell.first;
-  for (GiSample** place = &cell.first->next; *place; place = &(*place)->next) {
-    if (rank(**place) > rank(**best)) best = place;
+  GiSample *best = &gi.samples[cell.first], *beforeBest = nullptr;
+  if (int32_t(best->layer) == layer) return false;
+  for (GiSample* sample = best; sample->next != 0;) {
+    GiSample* const next = &gi.samples[sample->next];
+    if (rank(*next) > rank(*best)) {
+      best = next;
+      beforeBest = sample;
+    }
+    sample = next;
   }
-  if (best == &cell.first) return false;
-  GiSample* sample = *best;
-  *best = sample->next;
-  sample->next = cell.first;
-  cell.first = sample;
+  if (!beforeBest) return false;
+  const uint32_t number = beforeBest->next;
+  beforeBest->next = best->next;
+  best->next = cell.first;
+  cell.first = number;
   return true;
 }
 

@@ -12,6 +12,9 @@ void GillReportNoMemory(uint64_t size);
 
 void GillStoreSample(const ShadingSampleRec& sample);
 
+// The light of a sample, which gets some now.
+GiLight& GillLightRecordOf(GiSample& sample);
+
 // Whose normal holds for all that is asked about its place from now on.
 void GillSetReferenceSample(const ShadingSampleRec& sample);
 Vec3 GillNormalOf(const ShadingSampleRec& sample);

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "engine/lighting/indirect_light/gi_settings.h"
+#include "engine/lighting/indirect_light/numbered_records.h"
 #include "engine/runtime/color_math.h"
 #include "engine/scene/group_records.h"
 
@@ -47,13 +48,23 @@ enum GiSampleFlag : uint32_t {
   kGiMoved = 1u << 9,         // or could not be moved away from an edge
 };
 
-struct GiSample {
-  uint32_t flags = 0;  // GiSampleFlag
-  int32_t layer = 0;   // of hidden surfaces
-  GiSample* next = nullptr;
+// Where a surface asks for light.
+struct GiSpot {
   FacetRec* facet = nullptr;
   Point position;
   Vec3 normal;  // before any bump
+};
+
+// There is one for each pixel at least, of which few ever have light. So that stands apart.
+struct GiSample : GiSpot {
+  uint32_t flags : 10 = 0;  // GiSampleFlag
+  uint32_t layer : 22 = 0;  // of hidden surfaces
+  uint32_t next = 0;        // in `gi.samples`, of the same pixel
+  uint32_t light = 0;       // in `gi.lights`
+};
+static_assert(sizeof(GiSample) == 56);
+
+struct GiLight {
   SeenLight seen;
   GatheredLight smoothed;     // mean of its own and its neighbours' light,
   float smoothingWeight = 0;  // 0: not there yet
@@ -62,10 +73,11 @@ struct GiSample {
 // A pixel, with a sample for each facet that it shows; the one of the layer that is being rendered comes
 // first.
 struct GiCell {
-  GiSample* first = nullptr;
-  bool isRefined = false;   // of a block's corner: the block has all the places that look around,
-  bool isFinished = false;  // and its edges are smoothed
+  uint32_t first : 30 = 0;      // in `gi.samples`
+  bool isRefined : 1 = false;   // of a block's corner: the block has all the places that look around,
+  bool isFinished : 1 = false;  // and its edges are smoothed
 };
+static_assert(sizeof(GiCell) == 4);
 
 // Pixels with a margin around the picture. Every `spacing` columns and rows lies the corner of a block.
 struct GiGrid {
@@ -91,8 +103,8 @@ struct GiState {
     int32_t column = 0, row = 0;
     Vec3 normal;
   } reference;
-  GiSample* unused = nullptr;  // the rest of the newest block of samples
-  int32_t unusedCount = 0;
+  NumberedRecords<GiSample> samples;
+  NumberedRecords<GiLight> lights;  // of samples; the one without a number takes what finds no memory
 };
 inline GiState gi;
 

@@ -13,7 +13,10 @@ struct GiPlace {
   GiPlace operator*(int32_t count) const { return {column * count, row * count}; }
 };
 
-inline GiSample* SampleAt(const GiPlace& place) { return gi.grid.At(place.column, place.row).first; }
+inline GiSample* SampleAt(const GiPlace& place) {
+  const uint32_t number = gi.grid.At(place.column, place.row).first;
+  return number != 0 ? &gi.samples[number] : nullptr;
+}
 
 // It can give light to others.
 inline bool HasLight(const GiSample* sample) {

@@ -4,6 +4,7 @@
 
 #include "engine/lighting/area_lights/random_steps.h"
 #include "engine/lighting/indirect_light/gather_ray.h"
+#include "engine/lighting/indirect_light/gi_buffer.h"
 #include "engine/lighting/indirect_light/global_lights.h"
 #include "engine/lighting/light_accumulation.h"
 #include "engine/lighting/sky/map_stack.h"
@@ -113,31 +114,39 @@ static void StepTowardsEye(ShadingSampleRec& place) {
       PointAlong(place.point, PointFromVec3(place.eye), kShareOfView * PointLength(place.point));
 }
 
-static void Evaluate(GiSample& sample, ShadingSampleRec& place, GiDirectionSet& set) {
+static SeenLight LightAt(const GiSpot& spot, ShadingSampleRec& place, GiDirectionSet& set) {
   StepTowardsEye(place);
-  const uint32_t seed = GillSampleSeed(sample.position);
-  sample.flags |= kGiEvaluated;
-  sample.seen = {};
-  if (gi.settings.isSurrounded || gi.settings.bounces > 0) sample.seen = LookAround(place, set, seed);
-  GillAddGILightsAtSample(sample.seen, place, seed);
+  const uint32_t seed = GillSampleSeed(spot.position);
+  SeenLight seen;
+  if (gi.settings.isSurrounded || gi.settings.bounces > 0) seen = LookAround(place, set, seed);
+  GillAddGILightsAtSample(seen, place, seed);
+  return seen;
+}
+
+static ShadingSampleRec& PlaceAt(const GiSpot& spot) {
+  return ShdwPrepareHitSample(*giGathering.place, *spot.facet, spot.position, spot.normal);
+}
+
+SeenLight GillLookAround(const GiSpot& spot) {
+  // A sample of the picture may have to wait for thousands of them.
+  if (!CheckHostCallback()) return {};
+  ShadingSampleRec& place = PlaceAt(spot);
+  place.parent = nullptr;
+  return LightAt(spot, place, giGathering.directions);
+}
+
+SeenLight GillLookAroundAtHit(const GiSpot& spot, const Vec3& eye) {
+  ShadingSampleRec& place = PlaceAt(spot);
+  place.parent = &place;  // by which lights know that they need not look closely
+  place.eye = eye;
+  return LightAt(spot, place, giGathering.hitDirections);
 }
 
 bool GillEvaluateSample(GiSample& sample) {
-  // A sample of the picture may have to wait for thousands of them.
-  if (sample.flags & kGiEvaluated || !CheckHostCallback()) return false;
-  ShadingSampleRec& place =
-      ShdwPrepareHitSample(*giGathering.place, *sample.facet, sample.position, sample.normal);
-  place.parent = nullptr;
-  Evaluate(sample, place, giGathering.directions);
+  if (sample.flags & kGiEvaluated) return false;
+  sample.flags |= kGiEvaluated;
+  GillLightRecordOf(sample).seen = GillLookAround(sample);
   return true;
-}
-
-void GillEvaluateAtHit(GiSample& sample, const Vec3& eye) {
-  ShadingSampleRec& place =
-      ShdwPrepareHitSample(*giGathering.place, *sample.facet, sample.position, sample.normal);
-  place.parent = &place;  // by which lights know that they need not look closely
-  place.eye = eye;
-  Evaluate(sample, place, giGathering.hitDirections);
 }
 
 }  // namespace engine

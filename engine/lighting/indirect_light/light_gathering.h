@@ -16,10 +16,13 @@ inline GiGathering giGathering;
 // The directions in which places look, for the frame's settings. False without memory.
 bool GillBuildDirections();
 
-// Lets a place of the buffer look around. False when it has already, or when the run stops.
-bool GillEvaluateSample(GiSample& sample);
+// What a place in the picture sees.
+SeenLight GillLookAround(const GiSpot& spot);
 
-// The same for a place that a ray has hit, seen from `eye`.
-void GillEvaluateAtHit(GiSample& sample, const Vec3& eye);
+// The same for one that a ray has hit, seen from `eye`.
+SeenLight GillLookAroundAtHit(const GiSpot& spot, const Vec3& eye);
+
+// Lets a place of the buffer look around, and keeps what it sees. False when it has already.
+bool GillEvaluateSample(GiSample& sample);
 
 }  // namespace engine

@@ -81,15 +81,15 @@ void ShareByDistance(const LitSquare& square, const GridPosition& position, Shar
   }
 }
 
-// False when the neighbours have too little in common with the sample.
-bool GillInterpolate(GiSample& sample, const GridPosition& position) {
+// False when the neighbours have too little in common with the spot.
+bool GillInterpolate(const GiSpot& spot, const GridPosition& position, SeenLight& seen) {
   constexpr float kLeastWeight = 0.25f, kBonus = 1.5f;  // for samples on all sides
   const LitSquare& square = FindLitSquare(position.cell);
   Shares shares;
   bool isSurrounded = square.isClosed;
   float sum = 0;
   for (int32_t i = 0; i < square.count; ++i) {
-    const float weight = GillSampleWeight(sample, *square.neighbors[i].sample);
+    const float weight = GillSampleWeight(spot, *square.neighbors[i].sample);
     shares.weights[i] = weight;
     sum += weight;
     isSurrounded &= weight >= kLeastWeight;
@@ -99,42 +99,35 @@ bool GillInterpolate(GiSample& sample, const GridPosition& position) {
   isSurrounded ? ShareBySides(square, position, shares) : ShareByDistance(square, position, shares);
   LightMean mean;
   for (int32_t i = 0; i < square.count; ++i) {
-    const GiSample& neighbor = *square.neighbors[i].sample;
-    if (shares.parts[i] > 0) mean.Add(LightOf(neighbor), neighbor.seen.direction, shares.parts[i]);
+    if (shares.parts[i] > 0) mean.Add(LightOf(*square.neighbors[i].sample), shares.parts[i]);
   }
-  sample.seen = mean.Result();
+  seen = mean.Result();
   return true;
 }
 
 // ---- Who asks ----
 
-GiSample SampleFor(const ShadingSampleRec& sample, const Vec3& normal) {
-  GiSample result;
-  result.facet = sample.facet;
-  result.position = sample.surfacePoint;
-  result.normal = normal;
-  return result;
-}
-
 bool LookUpInGrid(const ShadingSampleRec& sample, GatheredLight& light) {
   constexpr float kSameNormal = 0.999f;
-  GiSample own = SampleFor(sample, GillNormalOf(sample));
+  const GiSpot own{sample.facet, sample.surfacePoint, GillNormalOf(sample)};
   const GridPosition position = FindPosition(sample);
   GillPrepareWindow(position.cell);
 
   const bool showsSamples = gi.settings.showsSamples;
   const GiSample* const stored = SampleAt(position.cell);
   if (showsSamples && stored && stored->flags & kGiEvaluated) return false;
-  const GiSample* source = &own;
+  const GiSpot* source = &own;
+  SeenLight seen;
   if (position.IsInCorner() && HasLight(stored) && stored->facet == own.facet) {
     source = stored;
-  } else if (!GillInterpolate(own, position)) {
+    seen = LightOf(*stored);
+  } else if (!GillInterpolate(own, position, seen)) {
     if (showsSamples) return false;
-    GillEvaluateSample(own);
+    seen = GillLookAround(own);
   }
-  light = LightOf(*source);
+  light = seen.light;
   if (Vec3Dot(sample.normal, own.normal) < kSameNormal) {
-    light = light * GillDirectionalFalloff(*source, sample.normal);
+    light = light * GillDirectionalFalloff(*source, seen.direction, sample.normal);
   }
   return true;
 }
@@ -150,9 +143,8 @@ bool GillLookupIrradiance(ShadingSampleRec& sample, GatheredLight& light) {
     case RayCode::mirrored:
     case RayCode::refracted:
       if (someLightComes(gi.settings.hitDirections)) {
-        GiSample hit = SampleFor(sample, sample.normal);
-        GillEvaluateAtHit(hit, sample.eye);
-        light = hit.seen.light;
+        const GiSpot hit{sample.facet, sample.surfacePoint, sample.normal};
+        light = GillLookAroundAtHit(hit, sample.eye).light;
       }
       return true;
     case RayCode::shader:

@@ -47,7 +47,7 @@ bool GillBuildFalloffTables() {
 // ---- Two places ----
 
 // Light passes neither from one group to another, nor over a bend, nor over a step along a's normal.
-float GillSampleWeight(const GiSample& a, const GiSample& b) {
+float GillSampleWeight(const GiSpot& a, const GiSpot& b) {
   constexpr double kSamePlace = 1e-5;  // square of a distance
   const double least = lightSharing.leastAlikeness;
   if (a.facet->group != b.facet->group) return 0;
@@ -74,21 +74,20 @@ static double ShareOfSurroundings(double cosine) {
 }
 
 // Light that comes from one side falls on it at another angle. What is spread evenly doesn't change.
-static double ShareOfDirected(const GiSample& sample, const Vec3& normal, double cosine) {
+static double ShareOfDirected(const GiSpot& spot, const Vec3& direction, const Vec3& normal, double cosine) {
   constexpr double kSpread = 1e-5, kFlattest = 0.1;
-  const Vec3& direction = sample.seen.direction;
   const double directed = PointLength(PointFromVec3(direction));
   if (directed <= kSpread) return 1;
   const double height = Vec3Dot(direction, normal);
-  double share = height <= 0 ? 0 : height / std::max<double>(Vec3Dot(direction, sample.normal), kFlattest);
+  double share = height <= 0 ? 0 : height / std::max<double>(Vec3Dot(direction, spot.normal), kFlattest);
   if (cosine > 0.5) share += (share * share - share) * SmoothStep((cosine - 0.5) * 2);
   return share + (1 - directed) * (1 - share);
 }
 
-float GillDirectionalFalloff(const GiSample& sample, const Vec3& normal) {
-  const double cosine = Vec3Dot(sample.normal, normal);
+float GillDirectionalFalloff(const GiSpot& spot, const Vec3& lightDirection, const Vec3& normal) {
+  const double cosine = Vec3Dot(spot.normal, normal);
   if (!(cosine > -lightSharing.coneSine)) return 0;
-  return float(ShareOfSurroundings(cosine) * ShareOfDirected(sample, normal, cosine));
+  return float(ShareOfSurroundings(cosine) * ShareOfDirected(spot, lightDirection, normal, cosine));
 }
 
 }  // namespace engine

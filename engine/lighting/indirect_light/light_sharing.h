@@ -26,24 +26,27 @@ inline LightSharing lightSharing;
 bool GillBuildFalloffTables();
 
 // How far b's light may stand for a's, from 0 to 1.
-float GillSampleWeight(const GiSample& a, const GiSample& b);
+float GillSampleWeight(const GiSpot& a, const GiSpot& b);
 
-// The share of a sample's light that falls on a surface with another normal at the same place.
-float GillDirectionalFalloff(const GiSample& sample, const Vec3& normal);
+// The share of a spot's light that falls on a surface with another normal at the same place.
+float GillDirectionalFalloff(const GiSpot& spot, const Vec3& lightDirection, const Vec3& normal);
+
+inline const SeenLight& SeenBy(const GiSample& sample) { return gi.lights[sample.light].seen; }
 
 // What a sample gives to others.
-inline const GatheredLight& LightOf(const GiSample& sample) {
-  return sample.smoothingWeight != 0 ? sample.smoothed : sample.seen.light;
+inline SeenLight LightOf(const GiSample& sample) {
+  const GiLight& light = gi.lights[sample.light];
+  return {light.smoothingWeight != 0 ? light.smoothed : light.seen.light, light.seen.direction};
 }
 
 // The mean light of several places.
 class LightMean {
  public:
-  void Add(const GatheredLight& light, const Vec3& direction, float weight) {
-    sum.light += light * weight;
-    sum.direction.x += direction.x * weight;
-    sum.direction.y += direction.y * weight;
-    sum.direction.z += direction.z * weight;
+  void Add(const SeenLight& seen, float weight) {
+    sum.light += seen.light * weight;
+    sum.direction.x += seen.direction.x * weight;
+    sum.direction.y += seen.direction.y * weight;
+    sum.direction.z += seen.direction.z * weight;
     total += weight;
   }
   // Of at least one place with a weight.

@@ -31,8 +31,8 @@ static void ForEachRawBlock(const GiPlace& window, Visit visit) {
 void GillPrepareWindow(const GiPlace& cell, LookAround lookAround) {
   const int32_t spacing = gi.grid.spacing;  // a power of two
   const GiPlace block{cell.column & -spacing, cell.row & -spacing};
-  bool& isFinished = gi.grid.At(block.column, block.row).isFinished;
-  if (isFinished) return;
+  GiCell& corner = gi.grid.At(block.column, block.row);
+  if (corner.isFinished) return;
 
   const GiPlace window = block + GiPlace{-spacing, -spacing};
   if (gi.grid.looksEverywhere) {
@@ -46,7 +46,7 @@ void GillPrepareWindow(const GiPlace& cell, LookAround lookAround) {
     });
   }
   GillSmoothEdges(block, lookAround);
-  isFinished = true;
+  corner.isFinished = true;
 }
 
 }  // namespace engine

@@ -36,8 +36,8 @@ class IndirectLightPass : public SceneTest {
   }
   static std::vector<double> Depths(const GiCell& cell) {
     std::vector<double> depths;
-    for (const GiSample* sample = cell.first; sample; sample = sample->next) {
-      depths.push_back(std::round(sample->position.z * 1000) / 1000);
+    for (uint32_t number = cell.first; number != 0; number = gi.samples[number].next) {
+      depths.push_back(std::round(gi.samples[number].position.z * 1000) / 1000);
     }
     return depths;
   }
@@ -66,9 +66,10 @@ TEST_F(IndirectLightPass, NotesWhatEachPixelShows) {
           ASSERT_EQ(Depths(cell), edge < 1 ? std::vector{5.0} : std::vector<double>())
               << column << ", " << row;
           if (edge > 1) continue;
-          ASSERT_NEAR(cell.first->position.x, x * 5, 1e-6);
-          ASSERT_NEAR(cell.first->position.y, y * 5, 1e-6);
-          ASSERT_NEAR(cell.first->normal.z, -1, 1e-6);
+          const GiSample& sample = gi.samples[cell.first];
+          ASSERT_NEAR(sample.position.x, x * 5, 1e-6);
+          ASSERT_NEAR(sample.position.y, y * 5, 1e-6);
+          ASSERT_NEAR(sample.normal.z, -1, 1e-6);
         }
       }
     }
@@ -91,6 +92,21 @@ TEST_F(IndirectLightPass, NotesEachLayerAndBringsItToTheFront) {
   expect(2, {7, 6, 5}, true);
   expect(3, {7, 6, 5}, false);  // the last surface stays where there are no more
   expect(0, {5, 7, 6}, true);
+}
+
+// Few of its pixels ever have light.
+TEST_F(IndirectLightPass, TakesLittleMemory) {
+  AddSquare(5);
+  scene.settings.width = scene.settings.height = 1000;
+  scene.camera.projection.scale = 500;
+  const auto usedBytes = [&] {
+    Load();
+    EXPECT_EQ(Error(), "");
+    return double(engine::HeapGetStats().requestedBytes);
+  };
+  const double with = usedBytes();
+  scene.globalIllumination.reset();
+  EXPECT_LT((with - usedBytes()) / 1000 / 1000, 64);
 }
 
 TEST_F(IndirectLightPass, NeedsGroups) {

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/lighting/area_lights/area_light_sampler.h"
+#include "engine/lighting/indirect_light/light_sharing.h"
 #include "engine/lighting/light_accumulation.h"
 #include "engine/lighting/light_contribution.h"
 #include "engine/lighting/light_preparation.h"
@@ -63,7 +64,8 @@ class LightGathering : public testing::Test {
     return SeenAgain(facet);
   }
   SeenLight SeenAgain(FacetRec& facet) {
-    EXPECT_TRUE(GillBuildDirections());
+    gi.lights = {};
+    EXPECT_TRUE(GillBuildDirections() && gi.lights.Begin());
     GiSample sample;
     sample.facet = &facet;
     sample.position = At(0, 0, 0);
@@ -72,7 +74,7 @@ class LightGathering : public testing::Test {
     EXPECT_FALSE(GillEvaluateSample(sample));
     EXPECT_EQ(frame.pass.gatherDepth, 0);
     EXPECT_EQ(rayTracer.depth, 0u);
-    return sample.seen;
+    return SeenBy(sample);
   }
 
   void ClearScene() {

@@ -3,6 +3,7 @@
 #include <functional>
 #include <numbers>
 
+#include "engine/lighting/indirect_light/gi_buffer.h"
 #include "engine/lighting/indirect_light/light_sharing.h"
 #include "engine/lighting/indirect_light/lit_square.h"
 #include "engine/lighting/indirect_light/refined_window.h"
@@ -34,21 +35,21 @@ class LitWall {
     settings.normalTolerance = 30;
     settings.colorPrecision = 1;
     settings.interpolationThreshold = 0.5f;
-    EXPECT_TRUE(GillBuildFalloffTables() && GillBuildDirections());
+    EXPECT_TRUE(GillBuildFalloffTables() && GillBuildDirections() && gi.samples.Begin() && gi.lights.Begin());
     const int32_t size = kSide + 3 * spacing + 1;
     gi.grid.rect = {.width = size, .height = size};
     gi.grid.offsetX = gi.grid.offsetY = float(spacing);
     gi.grid.spacing = spacing;
     cells.resize(size_t(size) * size_t(size));
-    samples.resize(cells.size());
     gi.grid.cells = cells.data();
     for (int32_t row = 0; row < size; ++row) {
       for (int32_t column = 0; column < size; ++column) {
-        GiSample& sample = At(column - spacing, row - spacing);
+        const uint32_t number = gi.samples.Add();
+        gi.grid.At(column, row).first = number;
+        GiSample& sample = gi.samples[number];
         sample.facet = &wall;
         sample.position = {double(column - spacing), double(row - spacing), 100};
         sample.normal = {0, 0, -1};
-        gi.grid.At(column, row).first = &sample;
       }
     }
   }
@@ -58,15 +59,15 @@ class LitWall {
     lastLitSquare = {};
   }
 
-  GiSample& At(int32_t x, int32_t y) {
+  static GiSample& At(int32_t x, int32_t y) {
     const int32_t margin = gi.grid.spacing;
-    return samples[size_t(y + margin) * size_t(gi.grid.rect.width) + size_t(x + margin)];
+    return gi.samples[gi.grid.At(x + margin, y + margin).first];
   }
 
   static bool Look(GiSample& sample) {
     if (sample.flags & kGiEvaluated) return false;
     sample.flags |= kGiEvaluated;
-    sample.seen.light.diffuse = lightOf(sample.position.x, sample.position.y);
+    GillLightRecordOf(sample).seen.light.diffuse = lightOf(sample.position.x, sample.position.y);
     ++lookCount;
     return true;
   }
@@ -107,7 +108,6 @@ class LitWall {
  private:
   static inline Light lightOf;
   std::vector<GiCell> cells;
-  std::vector<GiSample> samples;
 };
 
 template <class Visit>
@@ -244,9 +244,10 @@ TEST(LightLookup, TurnsLightToBumps) {
   const auto at = [](double angle) {
     return Vec3{float(std::sin(angle * kDegree)), 0, float(-std::cos(angle * kDegree))};
   };
-  GiSample sample;
-  sample.normal = at(0);
-  const auto shareAt = [&](double angle) { return GillDirectionalFalloff(sample, at(angle)); };
+  GiSpot spot;
+  spot.normal = at(0);
+  Vec3 direction;
+  const auto shareAt = [&](double angle) { return GillDirectionalFalloff(spot, direction, at(angle)); };
 
   // Light from everywhere lies within 88 degrees around the normal.
   for (const double angle : {0.0, 30.0, 60.0, 90.0, 135.0, 170.0, 180.0}) {
@@ -256,11 +257,11 @@ TEST(LightLookup, TurnsLightToBumps) {
   EXPECT_NEAR(wall.Ask(10.5, 10.5, at(60)).red, shareAt(60), 1e-5);
   // Light from one side follows the cosine of its angle. The turned surface sees fewer surroundings too.
   const double surroundings = shareAt(70);
-  sample.seen.direction = at(50);
+  direction = at(50);
   EXPECT_NEAR(shareAt(70), surroundings * std::cos(20 * kDegree) / std::cos(50 * kDegree), 1e-5);
   EXPECT_NEAR(shareAt(0), 1, 1e-5);
   EXPECT_NEAR(shareAt(-45), 0, 1e-5);  // from behind
-  sample.seen.direction = {sample.seen.direction.x / 2, 0, sample.seen.direction.z / 2};
+  direction = {direction.x / 2, 0, direction.z / 2};
   EXPECT_GT(shareAt(-45), 0.25f);
 }
 
@@ -286,7 +287,7 @@ TEST(LightLookup, MovesDarkSamplesOutOfCorners) {
     EXPECT_DOUBLE_EQ(moved.position.x, 12.5);
     EXPECT_DOUBLE_EQ(moved.position.y, 15.5);
     EXPECT_EQ(moved.facet, facets[1]);
-    EXPECT_EQ(moved.seen.light.diffuse.red, 1);
+    EXPECT_EQ(SeenBy(moved).light.diffuse.red, 1);
     EXPECT_EQ(wall.At(13, 15).position.x, 13);
   }
 }
