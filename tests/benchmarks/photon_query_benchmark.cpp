@@ -49,7 +49,9 @@ void BuildTree(benchmark::State& state) {
   Room room(state);
   std::vector<Photon> photons(photonMap.photons.begin(), photonMap.photons.end());
   for (auto _ : state) {
+    photonMap.photons.Reserve(int64_t(photons.size()));
     std::ranges::copy(photons, photonMap.photons.items);
+    photonMap.photons.count = int64_t(photons.size());
     PhmpBalanceKdTree();
   }
 }
@@ -70,15 +72,20 @@ void FindPhotons(benchmark::State& state) {
   Room room(state);
   PhmpBalanceKdTree();
   const float radius = photonMap.lights[0].radius[0], reach = radius * radius;
-  std::vector<std::pair<const Photon*, float>> found;
+  std::vector<std::pair<uint32_t, float>> found;
   for (auto _ : state) {
     found.clear();
     const Vec3 place = room.NextPlace();
-    auto keep = [&](std::span<const Photon> photons) {
-      for (const Photon& photon : photons) {
-        const float x = place.x - photon.place.x, y = place.y - photon.place.y, z = place.z - photon.place.z;
-        const float distance = x * x + y * y + z * z;
-        if (distance < reach) found.emplace_back(&photon, distance);
+    auto keep = [&](const PhotonColumns& photons) {
+      for (int64_t i = 0; i < photons.Count(); i += 4) {
+        const Floats x = place.x - photons.Four(PhotonColumns::x, i),
+                     y = place.y - photons.Four(PhotonColumns::y, i),
+                     z = place.z - photons.Four(PhotonColumns::z, i);
+        const Floats distances = x * x + y * y + z * z;
+        const auto powers = Ints(photons.Four(PhotonColumns::power, i));
+        for (int lane = 0; lane < 4 && i + lane < photons.Count(); ++lane) {
+          if (distances[lane] < reach) found.emplace_back(powers[lane], distances[lane]);
+        }
       }
     };
     VisitPhotonsNear(place, photonSearch.lights[0].direct, reach, keep);

@@ -24,25 +24,20 @@ uint32_t PackDirection(const Vec3& direction) {
   return AngleByte(polar, 256) << 24 | around << 16;
 }
 
-namespace {
-
-struct SineTable {
-  std::array<float, 512> at;  // over a whole turn
-  SineTable() {
-    for (size_t i = 0; i < at.size(); ++i) at[i] = float(std::sin(double(i) * std::numbers::pi / 256));
+AngleTables::AngleTables() {
+  const auto sine = [](size_t step) { return float(std::sin(double(step % 512) * std::numbers::pi / 256)); };
+  const auto angle = [&](size_t step) { return Angle{sine(step + 128), sine(step)}; };
+  for (size_t i = 0; i < 256; ++i) {
+    polar[i] = angle(i);
+    azimuth[i] = angle(2 * i);
   }
-  float Sine(uint32_t step) const { return at[step & 511]; }
-  float Cosine(uint32_t step) const { return at[(step + 128) & 511]; }
-};
-
-const SineTable table;
-
-}  // namespace
+}
+const AngleTables angleTables;
 
 Vec3 UnpackDirection(uint32_t packed) {
-  const uint32_t polar = packed >> 24, azimuth = (packed >> 16 & 255) * 2;
-  const float sine = table.Sine(polar);
-  return {table.Cosine(azimuth) * sine, table.Sine(azimuth) * sine, table.Cosine(polar)};
+  const auto& [height, width] = angleTables.polar[packed >> 24];
+  const auto& [x, y] = angleTables.azimuth[packed >> 16 & 255];
+  return {x * width, y * width, height};
 }
 
 // ---- Powers ----

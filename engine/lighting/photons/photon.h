@@ -25,7 +25,38 @@ static_assert(sizeof(Photon) == 24);
 
 uint32_t PackDirection(const Vec3& direction);  // in the upper half
 Vec3 UnpackDirection(uint32_t packed);
+
+struct FourDirections {
+  Floats x, y, z;
+};
 uint32_t PackPower(const Color3& power);
+
+// Of both angles, by their bytes.
+struct AngleTables {
+  struct Angle {
+    float cosine, sine;
+  };
+  std::array<Angle, 256> polar, azimuth;
+  AngleTables();
+};
+extern const AngleTables angleTables;
+
+// Of four words, the next one always so many bytes behind the last.
+inline FourDirections UnpackDirections(const uint32_t* words, size_t distance) {
+  using Table = std::array<AngleTables::Angle, 256>;
+  const auto* const packed = reinterpret_cast<const uint8_t*>(words);
+  const auto two = [=](const Table& table, size_t byte) {
+    const auto angle = [&](size_t at) { return reinterpret_cast<const __m64*>(&table[packed[at]]); };
+    return _mm_loadh_pi(_mm_loadl_pi(_mm_setzero_ps(), angle(byte)), angle(byte + distance));
+  };
+  const __m128 polar[] = {two(angleTables.polar, 3), two(angleTables.polar, 3 + 2 * distance)};
+  const __m128 azimuth[] = {two(angleTables.azimuth, 2), two(angleTables.azimuth, 2 + 2 * distance)};
+  constexpr int kCosines = _MM_SHUFFLE(2, 0, 2, 0), kSines = _MM_SHUFFLE(3, 1, 3, 1);
+  const Floats width = _mm_shuffle_ps(polar[0], polar[1], kSines);
+  return {_mm_shuffle_ps(azimuth[0], azimuth[1], kCosines) * width,
+          _mm_shuffle_ps(azimuth[0], azimuth[1], kSines) * width,
+          _mm_shuffle_ps(polar[0], polar[1], kCosines)};
+}
 
 // Mantissas' units by the exponent. 0 stands for darkness.
 struct PowerUnits {

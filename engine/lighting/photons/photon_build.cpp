@@ -37,7 +37,7 @@ static void BakeLight(int32_t light) {
   const bool fitsFile = PhmpEmitPhotons(light);
   PhmpBalanceKdTree();
   if (!errors.AbortFlag) PhmpBakeLight(light, fitsFile);
-  photonMap.photons.count = 0;
+  PhmpForgetPhotons();
 }
 
 static void CollectPhotons(int32_t light) {

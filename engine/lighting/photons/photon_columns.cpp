@@ -1,25 +1,28 @@
 #include "engine/lighting/photons/photon_columns.h"
 
-#include <algorithm>
+#include <bit>
 #include <cmath>
+#include <cstring>
 
 namespace engine {
 
-bool PhotonColumns::Fill(std::span<const Photon> photons) {
-  constexpr int64_t kBehindLast = 3;  // which are read with it
-  const auto count = int64_t(photons.size());
-  for (GrowArray<float>& column : numbers) {
-    if (column.capacity < count + kBehindLast && !column.Reserve(count + kBehindLast)) return false;
-    std::fill_n(column.items + count, kBehindLast, 0.0f);
+static float OwnFacing(const Photon& photon) {
+  const Vec3 way = UnpackDirection(photon.path), normal = UnpackDirection(photon.normal);
+  return std::fabs(normal.x * way.x + normal.y * way.y + normal.z * way.z);
+}
+
+void PhotonColumns::Arrange(std::span<Photon> photons) {
+  constexpr size_t kColumns = sizeof(Photon) / sizeof(uint32_t);
+  uint32_t columns[kColumns * kMost];
+  const size_t count = photons.size();
+  for (size_t i = 0; i < count; ++i) {
+    Photon& photon = photons[i];
+    photon.normal = std::bit_cast<uint32_t>(OwnFacing(photon));
+    uint32_t fields[kColumns];
+    std::memcpy(fields, &photon, sizeof photon);
+    for (size_t column = 0; column < kColumns; ++column) columns[column * count + i] = fields[column];
   }
-  for (int64_t i = 0; i < count; ++i) {
-    const Photon& photon = photons[size_t(i)];
-    const Vec3 way = UnpackDirection(photon.path), normal = UnpackDirection(photon.normal);
-    const float facing = std::fabs(normal.x * way.x + normal.y * way.y + normal.z * way.z);
-    const float row[kColumns] = {photon.place.x, photon.place.y, photon.place.z, way.x, way.y, way.z, facing};
-    for (int column = 0; column < kColumns; ++column) numbers[column][i] = row[column];
-  }
-  return true;
+  std::memcpy(photons.data(), columns, photons.size_bytes());
 }
 
 }  // namespace engine

@@ -1,9 +1,11 @@
 #include "engine/lighting/photons/photon_estimates.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <limits>
 #include <numbers>
+#include <utility>
 
 #include "engine/lighting/area_lights/light_image.h"
 #include "engine/lighting/photons/photon_density.h"
@@ -21,8 +23,7 @@ using Range = PhotonSearch::Range;
 // ---- Trees ----
 
 // A comparison with what is no number would break the order of all others.
-static void DropStrayPhotons() {
-  GrowArray<Photon>& photons = photonMap.photons;
+static void DropStrayPhotons(GrowArray<Photon>& photons) {
   const auto isStray = [](const Photon& photon) {
     const auto& [x, y, z] = photon.place;
     const uint32_t light = photon.path & Photon::kLight;
@@ -81,15 +82,23 @@ static bool MakeRoomForSearch() {
     SetRanges(photonMap.lights[i], light.ranges);
     for (const Range& range : light.ranges) mostFound = std::max(mostFound, MostFound(range, photons));
   }
+  mostFound += 3;  // which are read with the last one
   return mostFound <= photonSearch.found.capacity || photonSearch.found.Reserve(mostFound);
 }
 
+void PhmpForgetPhotons() {
+  photonSearch.photons.Free();
+  photonSearch.lights.count = 0;
+}
+
 void PhmpBalanceKdTree() {
-  GrowArray<PhotonSearch::Light>& lights = photonSearch.lights;
+  PhmpForgetPhotons();
+  auto& [lights, photons, found] = photonSearch;
   const int64_t lightCount = photonMap.lights.count;
-  DropStrayPhotons();
-  GrowArray<Photon>& photons = photonMap.photons;
-  bool hasRoom = lights.capacity >= lightCount || lights.Reserve(lightCount);
+  photons = std::exchange(photonMap.photons, {});
+  DropStrayPhotons(photons);
+  bool hasRoom = (lights.capacity >= lightCount || lights.Reserve(lightCount)) &&
+                 photons.Reserve(photons.count + PhotonColumns::kBehindLast);
   if (hasRoom) {
     lights.count = lightCount;
     std::ranges::fill(lights, PhotonSearch::Light());
@@ -98,7 +107,7 @@ void PhmpBalanceKdTree() {
     ProgressMeterBegin(progress, "Balancing kd-tree", "Percent", uint64_t(photons.count), 100);
     BuildTrees({photons.items, size_t(photons.count)}, 0, uint32_t(lightCount) * 2, progress);
     EndProgress();
-    hasRoom = MakeRoomForSearch() && photonSearch.columns.Fill({photons.items, size_t(photons.count)});
+    hasRoom = MakeRoomForSearch();
   }
   if (!hasRoom) ReportNoMemoryForPhotons(0);
 }
@@ -121,51 +130,87 @@ class PhotonGathering {
 
   void Search(std::span<const Photon> photons) {
     VisitPhotonsNear(query.place, photons, squaredReach, *this);
+    WeighFound();
   }
 
-  // A photon stands for the area that its own surface has for it: the more flatly it arrives there, the more.
-  void operator()(std::span<const Photon> photons) {
+  void operator()(const PhotonColumns& columns) {
     using Columns = PhotonColumns;
-    const Columns& columns = photonSearch.columns;
-    const int64_t first = photons.data() - photonMap.photons.items, end = first + int64_t(photons.size());
+    const Vec3 place = query.place;
     const float reach = squaredReach;
-    for (int64_t i = first; i < end; i += 4) {
-      const Floats x = query.place.x - columns.Four(Columns::x, i),
-                   y = query.place.y - columns.Four(Columns::y, i),
-                   z = query.place.z - columns.Four(Columns::z, i);
+    for (int64_t i = 0; i < columns.Count(); i += 4) {
+      const Floats x = place.x - columns.Four(Columns::x, i), y = place.y - columns.Four(Columns::y, i),
+                   z = place.z - columns.Four(Columns::z, i);
       const Floats distances = x * x + y * y + z * z;
-      const Floats facing = -(query.normal.x * columns.Four(Columns::wayX, i) +
-                              query.normal.y * columns.Four(Columns::wayY, i) +
-                              query.normal.z * columns.Four(Columns::wayZ, i));
-      const Floats ownFacing = columns.Four(Columns::ownFacing, i);
-      const Floats side = facing < 0 ? FourOf(-1) : FourOf(1);
-      const Floats weights = ownFacing < facing * side ? side : facing / ownFacing;
-      const Ints areKept = (distances < reach) & ((facing > 0) | (facing < lowestFacing));
-      const int ofLeaf = 0b1111 >> std::max<int64_t>(i + 4 - end, 0);  // bits
-      Keep(distances, weights, _mm_movemask_ps(Floats(areKept)) & ofLeaf, photonMap.photons.items + i);
+      const Ints areNear = (distances < reach) & (Ints{0, 1, 2, 3} < int32_t(columns.Count() - i));
+      FourPhotons photons{distances, columns.Four(Columns::ownFacing, i), columns.Four(Columns::path, i),
+                          columns.Four(Columns::power, i)};
+      const int bits = _mm_movemask_ps(Floats(areNear));
+      if (count + 4 > most) WeighFound();
+      if (count + 4 > most) {
+        KeepNearest(photons, bits);
+      } else {
+        count = Store(photons, bits, found + count) - found;
+      }
     }
   }
 
   std::span<const FoundPhoton> Found() const { return {found, size_t(count)}; }
+  float MeanWeight() const { return weightSum / float(count); }  // when none were left out
   bool LeftSomeOut() const { return hasLeftOut; }
   float SquaredRadiusOfFound() const {  // when some were left out
     return (found[0].squaredDistance + std::max(found[1].squaredDistance, found[2].squaredDistance)) / 2;
   }
 
  private:
-  // Those of four photons that have a bit.
-  void Keep(const Floats& distances, const Floats& weights, int bits, const Photon* photons) {
-    if (count + 4 > most) {
-      for (int i = 0; i < 4; ++i) {
-        if (bits >> i & 1) Keep({distances[i], weights[i], photons + i});
-      }
-      return;
+  struct FourPhotons {
+    Floats distances, weights, paths, powers;
+  };
+
+  // Those of them that have a bit. Returns the end.
+  static FoundPhoton* Store(FourPhotons photons, int bits, FoundPhoton* end) {
+    auto& [a, b, c, d] = photons;
+    _MM_TRANSPOSE4_PS(a, b, c, d);
+    const auto store = [&end](const Floats& photon, int isKept) {
+      *end = std::bit_cast<FoundPhoton>(photon);
+      end += isKept;  // a branch could not be predicted
+    };
+    store(a, bits & 1);
+    store(b, bits >> 1 & 1);
+    store(c, bits >> 2 & 1);
+    store(d, bits >> 3);
+    return end;
+  }
+
+  // Until then their weight is the way's cosine to their own surface. Those that don't light the place go. A
+  // photon stands for the area that its own surface has for it: the more flatly it arrives there, the more.
+  FoundPhoton* Weigh(FoundPhoton* photons, const FoundPhoton* end) {
+    const Vec3 normal = query.normal;
+    const float lowest = lowestFacing;
+    FoundPhoton* kept = photons;
+    for (; photons < end; photons += 4) {
+      const auto row = [photons](int i) { return _mm_loadu_ps(&photons[i].squaredDistance); };
+      Floats distances = row(0), ownFacing = row(1), paths = row(2), powers = row(3);
+      const FourDirections ways = UnpackDirections(&photons->path, sizeof(FoundPhoton));
+      _MM_TRANSPOSE4_PS(distances, ownFacing, paths, powers);
+      const Floats facing = -(normal.x * ways.x + normal.y * ways.y + normal.z * ways.z);
+      const Floats side = facing < 0 ? FourOf(-1) : FourOf(1);
+      const Floats weights = ownFacing < facing * side ? side : facing / ownFacing;
+      const Ints areKept = ((facing > 0) | (facing < lowest)) &
+                           (Ints{0, 1, 2, 3} < int32_t(std::min<int64_t>(end - photons, 4)));
+      const auto sizes = Floats(Ints(weights) & areKept & INT32_MAX);
+      weightSum = weightSum + sizes[0] + sizes[1] + sizes[2] + sizes[3];
+      kept = Store({distances, weights, paths, powers}, _mm_movemask_ps(Floats(areKept)), kept);
     }
-#pragma GCC unroll 4  // lanes are read quickly by constant numbers only
-    for (int i = 0; i < 4; ++i) {
-      found[count] = {distances[i], weights[i], photons + i};
-      count += bits >> i & 1;  // a branch could not be predicted
-    }
+    return kept;
+  }
+
+  void WeighFound() { count = weighedCount = Weigh(found + weighedCount, found + count) - found; }
+
+  void KeepNearest(const FourPhotons& photons, int bits) {
+    FoundPhoton near[4];
+    const FoundPhoton* const end = Weigh(near, Store(photons, bits, near));
+    for (const FoundPhoton* photon = near; photon < end; ++photon) Keep(*photon);
+    weighedCount = count;
   }
 
   // The farthest one comes first as soon as there are too many.
@@ -189,7 +234,8 @@ class PhotonGathering {
   const float lowestFacing =  // of photons from behind
       query.sides == PhotonSides::both ? 0 : -std::numeric_limits<float>::infinity();
   FoundPhoton* found;
-  int64_t count = 0, most;
+  int64_t count = 0, weighedCount = 0, most;
+  float weightSum = 0;
   bool hasLeftOut = false;
 };
 
@@ -209,9 +255,7 @@ static PhotonFilter FilterOf(const PhotonGathering& gathering, float radius) {
     return {squaredRadius, std::max(squaredRadius / area, kLeastShare)};
   }
   constexpr float kLeast = 0.3333f;
-  float sum = 0;
-  for (const FoundPhoton& found : gathering.Found()) sum += std::fabs(found.weight);
-  const float mean = std::max(sum / float(gathering.Found().size()), kLeast);
+  const float mean = std::max(gathering.MeanWeight(), kLeast);
   return {mean * mean * area, mean * mean};
 }
 
@@ -238,12 +282,15 @@ static PhotonEstimate SumOf(const PhotonGathering& gathering, const PhotonFilter
     // A cone, whose mean is 1.
     const float cone = std::max(0.0f, 1 - found.squaredDistance / filter.squaredRadius);
     const float weight = std::fabs(found.weight) * 2 * cone;
-    const Floats power = PowerLanes(found.photon->power);
-    front += power * (found.weight > 0 ? weight : 0);
-    back += power * (found.weight > 0 ? 0 : weight);
+    const Floats power = PowerLanes(found.power) * weight;
+    if (found.weight > 0) {
+      front += power;
+    } else {
+      back += power;
+    }
     if (!query.shadingNormal) continue;
     const float towards = found.weight > 0 ? -weight : weight;  // seen from the front in either case
-    toLight = Vec3Along(toLight, UnpackDirection(found.photon->path), towards);
+    toLight = Vec3Along(toLight, UnpackDirection(found.path), towards);
     weights += weight;
   }
   const float share = query.shadingNormal ? TurnedShare(query, toLight, weights) : 1;

@@ -3,15 +3,15 @@
 #include <optional>
 #include <span>
 
-#include "engine/lighting/photons/photon_columns.h"
 #include "engine/lighting/photons/photon_map.h"
 #include "engine/runtime/color_math.h"
 
 // How much light arrives at a place, told from the photons around it.
 namespace engine {
 
-// Puts the photons in order, so that those near a place are found quickly. Again after any has come or gone.
+// Takes all photons that have landed, and puts them in order, so that those near a place are found quickly.
 void PhmpBalanceKdTree();
+void PhmpForgetPhotons();  // that it has taken
 
 struct PhotonEstimate {
   Color3 front, back;
@@ -41,7 +41,7 @@ PhotonEstimate PhmpEstimateAt(int32_t light, const Vec3& place, const Vec3& norm
 struct FoundPhoton {
   float squaredDistance;
   float weight;  // below 0 when it has arrived from behind
-  const Photon* photon;
+  uint32_t path, power;
 };
 
 struct PhotonSearch {
@@ -55,7 +55,7 @@ struct PhotonSearch {
     std::span<const Photon> direct, others;  // a tree each
   };
   GrowArray<Light> lights;       // in the order of the photon lights
-  PhotonColumns columns;         // of all photons
+  GrowArray<Photon> photons;     // of all trees
   GrowArray<FoundPhoton> found;  // room for one question
 };
 inline PhotonSearch photonSearch;

@@ -21,7 +21,7 @@ static uint32_t LongestAxis(std::span<const Photon> photons) {
 void BuildPhotonTree(std::span<Photon> photons, ProgressMeter& progress) {
   if (photons.size() <= photon_tree::kLeafSize) {
     ProgressMeterAdd(progress, photons.size());
-    return;
+    return PhotonColumns::Arrange(photons);
   }
   if (!CheckHostCallback()) return;
   const uint32_t axis = LongestAxis(photons);
@@ -30,6 +30,7 @@ void BuildPhotonTree(std::span<Photon> photons, ProgressMeter& progress) {
     return photon.place.*at;
   });
   middle->path = (middle->path & ~Photon::kAxis) | axis << 14;
+  PhotonColumns::Arrange({middle, 1});
   BuildPhotonTree({photons.begin(), middle}, progress);
   BuildPhotonTree({middle + 1, photons.end()}, progress);
 }

@@ -3,7 +3,7 @@
 #include <span>
 #include <utility>
 
-#include "engine/lighting/photons/photon.h"
+#include "engine/lighting/photons/photon_columns.h"
 
 // A search tree without nodes of its own: the middle photon of a range parts the others by one coordinate,
 // and so does the middle of each half.
@@ -11,12 +11,12 @@ namespace engine {
 
 struct ProgressMeter;
 
-// Puts the photons in that order.
+// Puts the photons in that order, and those that it doesn't part any more in columns.
 void BuildPhotonTree(std::span<Photon> photons, ProgressMeter& progress);
 
 namespace photon_tree {
 
-constexpr size_t kLeafSize = 16;  // so few lie in any order
+constexpr size_t kLeafSize = PhotonColumns::kMost;  // so few lie in any order
 
 constexpr float Vec3::*kAxes[] = {&Vec3::x, &Vec3::y, &Vec3::z, &Vec3::z};
 
@@ -39,10 +39,10 @@ void VisitPhotonsNear(const Vec3& place, std::span<const Photon> photons, const 
     if (beyond > 0) std::swap(near, far);
     VisitPhotonsNear(place, near, squaredReach, visit);
     if (!(beyond * beyond < squaredReach)) return;
-    visit(std::span(&photon, 1));
+    visit(PhotonColumns({&photon, 1}));
     photons = far;
   }
-  visit(photons);
+  visit(PhotonColumns(photons));
 }
 
 }  // namespace engine

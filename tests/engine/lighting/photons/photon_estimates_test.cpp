@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/lighting/area_lights/area_light_sampler.h"
+#include "engine/runtime/error_state.h"
 #include "tests/engine/lighting/photons/landed_photons.h"
 
 namespace engine {
@@ -97,6 +98,7 @@ TEST_F(PhotonEstimates, UseAllPhotonsAround) {
     Land(i % 3 ? light : other, place, {0, 0, 1}, {0, 0, -1}, i % 2 ? uint32_t(Photon::kIsDirect) : 0);
   }
   const float power = UnpackPower(photonMap.photons[0].power).red;
+  const std::vector<Photon> photons(photonMap.photons.begin(), photonMap.photons.end());
   std::vector<Vec3> places;
   for (const Photon& photon : photonMap.photons) {
     if ((photon.path & Photon::kLight) == 0) places.push_back(photon.place);
@@ -105,6 +107,8 @@ TEST_F(PhotonEstimates, UseAllPhotonsAround) {
     LightPhotonSettings& settings = photonMap.lights[0];
     settings.count = count;
     std::ranges::fill(settings.radius, 0.5f);
+    photonMap.photons = {};
+    for (const Photon& photon : photons) photonMap.photons.Append(photon);
     PhmpBalanceKdTree();
     const double expectedCount = count / (4 * std::numbers::pi * 100) * std::numbers::pi * 0.25;
     const double most = std::max(expectedCount, std::min(16 * expectedCount, 320.0));
@@ -143,6 +147,21 @@ TEST_F(PhotonEstimates, ComeFromPhotonsOfOtherSurfacesToo) {
   EXPECT_NEAR(back.red, 1, 0.1);
 }
 
+// The search needs no second copy of them.
+TEST_F(PhotonEstimates, TakeLittleMoreThanTheirRecords) {
+  constexpr int kCount = 1'000'000;
+  InitHeaps(kCount * sizeof(Photon) * 8 / 5);  // an array has half as much room again when it has grown
+  AddLamp(light);
+  for (int i = 0; i < kCount; ++i) {
+    Land(light, {float(Share() - 0.5), float(Share() - 0.5), 10}, {0, 0, 1}, {0, 0, -1});
+  }
+  PhmpBalanceKdTree();
+  EXPECT_FALSE(errors.AbortFlag);
+  EXPECT_EQ(photonSearch.photons.count, kCount);
+  EXPECT_GT(BrightnessAt({0, 0, 10}), 0);
+  EXPECT_LT(HeapGetStats().requestedBytes, kCount * (sizeof(Photon) + 1));
+}
+
 TEST_F(PhotonEstimates, AreDarkWithoutUsefulPhotons) {
   constexpr float kNone = std::numeric_limits<float>::quiet_NaN();
   AddLamp(light);
@@ -152,15 +171,15 @@ TEST_F(PhotonEstimates, AreDarkWithoutUsefulPhotons) {
   shineAt({});
   shineAt({kNone, 0, 0});
   PhmpBalanceKdTree();
-  EXPECT_EQ(photonMap.photons.count, 1);
+  EXPECT_EQ(photonSearch.photons.count, 1);
   EXPECT_EQ(BrightnessAt({}), 0);  // one alone tells nothing
-  for (int i = 0; i < 10'000; ++i) shineAt({});
-  PhmpBalanceKdTree();
-  EXPECT_TRUE(std::isfinite(BrightnessAt({})));
-  photonMap.lights[0].referenceDistance = 0;
-  PhmpBalanceKdTree();
+  for (const float distance : {10.0f, 0.0f}) {
+    photonMap.lights[0].referenceDistance = distance;
+    for (int i = 0; i < 10'000; ++i) shineAt({});
+    PhmpBalanceKdTree();
+    EXPECT_TRUE(std::isfinite(BrightnessAt({})));
+  }
   EXPECT_EQ(BrightnessAt({}), 0);
-  photonMap.photons.count = 0;
   PhmpBalanceKdTree();
   EXPECT_EQ(BrightnessAt({}), 0);
 }
