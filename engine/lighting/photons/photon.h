@@ -25,10 +25,6 @@ static_assert(sizeof(Photon) == 24);
 
 uint32_t PackDirection(const Vec3& direction);  // in the upper half
 Vec3 UnpackDirection(uint32_t packed);
-
-struct FourDirections {
-  Floats x, y, z;
-};
 uint32_t PackPower(const Color3& power);
 
 // Of both angles, by their bytes.
@@ -40,6 +36,10 @@ struct AngleTables {
   AngleTables();
 };
 extern const AngleTables angleTables;
+
+struct FourDirections {
+  Floats x, y, z;
+};
 
 // Of four words, the next one always so many bytes behind the last.
 inline FourDirections UnpackDirections(const uint32_t* words, size_t distance) {

@@ -4,11 +4,11 @@
 #include <span>
 
 #include "engine/raytracing/ray_tracer.h"
-#include "engine/raytracing/tree/bsp_cells.h"
-#include "engine/raytracing/tree/bsp_leaf.h"
+#include "engine/raytracing/tree/bsp_layout.h"
 #include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/raytracing/tree/cell_merging.h"
 #include "engine/raytracing/tree/facet_parts.h"
+#include "engine/raytracing/tree/leaf_sketches.h"
 #include "engine/raytracing/tree/split_choice.h"
 #include "engine/raytracing/tree/split_limit.h"
 #include "engine/runtime/frame_state.h"

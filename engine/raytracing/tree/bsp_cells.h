@@ -10,8 +10,6 @@
 // The tree while it grows.
 namespace engine {
 
-constexpr uint32_t kNone = UINT32_MAX;
-
 // Grows within the memory budget, and never at the cost of cached maps.
 template <class Item>
 class GrowingArray {
@@ -28,7 +26,7 @@ class GrowingArray {
   void Free() { EngineFree(std::exchange(items, nullptr)), count = capacity = 0; }
   bool Reserve(uint64_t wanted) {
     if (wanted <= capacity) return true;
-    if (wanted >= kNone || (wanted - capacity) * sizeof(Item) > HeapFreeBudget()) return false;
+    if (wanted > UINT32_MAX || (wanted - capacity) * sizeof(Item) > HeapFreeBudget()) return false;
     void* grown = EngineRealloc(items, wanted * sizeof(Item));
     if (!grown) return false;
     items = static_cast<Item*>(grown);
@@ -110,8 +108,5 @@ struct CellTree {
   // What parents know of their children.
   void SumUp();
 };
-
-// Puts the finished tree where rays find it. False without memory.
-bool LayOutBsp(CellTree& tree);
 
 }  // namespace engine

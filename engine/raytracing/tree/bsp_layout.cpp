@@ -1,28 +1,12 @@
+#include "engine/raytracing/tree/bsp_layout.h"
+
 #include <cmath>
 #include <new>
 
-#include "engine/raytracing/tree/bsp_cells.h"
 #include "engine/raytracing/tree/bsp_leaf.h"
-#include "engine/runtime/control_input.h"
 #include "engine/runtime/error_state.h"
 
 namespace engine {
-
-void CellTree::SumUp() {
-  for (uint32_t i = cells.Count(); i-- > 0;) {
-    BspCell& cell = cells[i];
-    cell.isOpen = cell.kind == BspCell::kWaiting;
-    if (cell.kind != BspCell::kParent) continue;
-    cell.bounds = cells[cell.first].bounds;
-    cell.count = 0;
-    for (const uint32_t child : {cell.first, cell.first + 1}) {
-      cell.bounds.Include(cells[child].bounds);
-      cell.count += cells[child].LeafCount();
-      cell.isOpen |= cells[child].isOpen;
-    }
-  }
-}
-
 namespace {
 
 class Layout {

@@ -69,7 +69,4 @@ inline BspLeaf& BspTree::LeafOf(BspLink link) const {
   return *reinterpret_cast<BspLeaf*>(leaves + uint64_t{link.Place()} * alignof(BspLeaf));
 }
 
-// Gives the leaves of the finished tree their sketches, or as many as there is memory for.
-void SketchLeaves();
-
 }  // namespace engine

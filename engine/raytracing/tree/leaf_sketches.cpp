@@ -1,3 +1,5 @@
+#include "engine/raytracing/tree/leaf_sketches.h"
+
 #include <emmintrin.h>
 
 #include <algorithm>

@@ -201,11 +201,12 @@ TEST(BspTree, EndsWhateverTheNumbers) {
 // The box of the whole scene has no thickness, or ends where coordinates are small beside those of its
 // middle.
 TEST(BspTree, ShowsWhatLiesAtItsBorder) {
-  for (double other = -0.0031; other < 2; other += 0.0173) {
+  constexpr double kBorder = -0.00435;
+  for (double other = kBorder; other < 2.5; other += 0.0173) {
     SCOPED_TRACE(other);
     RayScene scene;
     GroupRec& group = scene.AddGroup();
-    const FacetRec& square = AddSquare(group, 0.7, -0.0031);
+    const FacetRec& square = AddSquare(group, 0.7, kBorder);
     AddSquare(group, 0.9, other);
     scene.Prepare();
     std::mt19937 random(1);
@@ -213,7 +214,7 @@ TEST(BspTree, ShowsWhatLiesAtItsBorder) {
     for (int i = 0; i < 200; ++i) {
       const Point start{part(), part(), 0.001 * part()};
       const FacetRec* const hit =
-          TracedRay().Trace(start, {part() - start.x, part() - start.y, -0.0031 - start.z});
+          TracedRay().Trace(start, {part() - start.x, part() - start.y, kBorder - start.z});
       ASSERT_TRUE(hit && (hit == &square || other < 0)) << i;
     }
   }
