@@ -6,7 +6,7 @@
 
 #include "common/four_char_code.h"
 #include "engine/control/effect_settings.h"
-#include "engine/output/movies.h"
+#include "engine/output/movies/movies.h"
 #include "engine/runtime/control_input.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/run_state.h"

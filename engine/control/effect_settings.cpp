@@ -7,7 +7,7 @@
 
 #include "common/four_char_code.h"
 #include "engine/control/settings_text.h"
-#include "engine/output/effect_sink.h"
+#include "engine/output/switcher/effect_sink.h"
 #include "engine/runtime/control_input.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/run_state.h"

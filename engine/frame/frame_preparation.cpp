@@ -5,9 +5,9 @@
 #include "engine/lighting/caustics/caustics.h"
 #include "engine/lighting/light_preparation.h"
 #include "engine/lighting/linked_groups.h"
-#include "engine/maps/bump_frames.h"
+#include "engine/maps/bumps/bump_frames.h"
+#include "engine/output/blur/motion_blur.h"
 #include "engine/output/layers/layer_frame.h"
-#include "engine/output/motion_blur.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
@@ -17,7 +17,7 @@
 #include "engine/scene/light_record.h"
 #include "engine/shading/band_record.h"
 #include "engine/shading/displacement.h"
-#include "engine/shading/shader_host.h"
+#include "engine/shading/shaders/shader_host.h"
 #include "engine/surfaces/surface_passes.h"
 
 namespace engine {

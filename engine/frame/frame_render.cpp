@@ -3,7 +3,7 @@
 #include "engine/frame/frame_loading.h"
 #include "engine/frame/lifetimes.h"
 #include "engine/frame/render_loop.h"
-#include "engine/output/frame_compression.h"
+#include "engine/output/movies/frame_compression.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/run_state.h"
 #include "engine/runtime/status_panel.h"

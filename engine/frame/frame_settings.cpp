@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "engine/frame/lifetimes.h"
-#include "engine/output/output_choice.h"
+#include "engine/output/pictures/output_choice.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/gamma_tables.h"
 #include "engine/runtime/rectangles.h"

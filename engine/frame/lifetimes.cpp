@@ -20,9 +20,9 @@
 #include "engine/lighting/response_curves.h"
 #include "engine/lighting/sky/sky.h"
 #include "engine/lighting/sky/surroundings.h"
-#include "engine/maps/page_cache.h"
+#include "engine/maps/pages/page_cache.h"
+#include "engine/output/flares/lens_flares.h"
 #include "engine/output/layers/layer_sets.h"
-#include "engine/output/lens_flares.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/runtime/control_input.h"
 #include "engine/runtime/error_state.h"
@@ -35,7 +35,7 @@
 #include "engine/scene/record_stores.h"
 #include "engine/shading/band_record.h"
 #include "engine/shading/motion_image.h"
-#include "engine/shading/shader_host.h"
+#include "engine/shading/shaders/shader_host.h"
 #include "engine/surfaces/surface_passes.h"
 
 namespace engine {

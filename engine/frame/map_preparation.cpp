@@ -8,7 +8,7 @@
 #include "engine/lighting/sky/sky.h"
 #include "engine/lighting/sky/surroundings.h"
 #include "engine/lighting/visible_light/light_volumes.h"
-#include "engine/maps/map_image_loader.h"
+#include "engine/maps/images/map_image_loader.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"

@@ -1,12 +1,12 @@
 #include "engine/frame/scene_connections.h"
 
-#include "engine/maps/bump_frames.h"
-#include "engine/maps/hdr_texel.h"
+#include "engine/maps/bumps/bump_frames.h"
 #include "engine/maps/map_layer_reader.h"
 #include "engine/maps/map_list_entries.h"
+#include "engine/maps/texels/hdr_texel.h"
 #include "engine/output/layers/group_layers.h"
 #include "engine/shading/flat_shading.h"
-#include "engine/shading/shader_host.h"
+#include "engine/shading/shaders/shader_host.h"
 
 namespace engine {
 

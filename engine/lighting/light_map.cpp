@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "common/four_char_code.h"
-#include "engine/maps/box_filter.h"
 #include "engine/maps/map_channels.h"
+#include "engine/maps/texels/box_filter.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/rectangles.h"

@@ -5,8 +5,8 @@
 
 #include "engine/maps/layer_lookup.h"
 #include "engine/maps/map_blending.h"
-#include "engine/maps/map_projection.h"
-#include "engine/maps/texel_fetch.h"
+#include "engine/maps/projections/map_projection.h"
+#include "engine/maps/texels/texel_fetch.h"
 #include "engine/runtime/rounding.h"
 
 namespace engine {

@@ -4,15 +4,15 @@
 #include <cmath>
 #include <numbers>
 
-#include "engine/maps/blended_lookups.h"
-#include "engine/maps/box_filter.h"
-#include "engine/maps/bump_layers.h"
-#include "engine/maps/clip_coverage.h"
+#include "engine/maps/bumps/bump_layers.h"
 #include "engine/maps/layer_lookup.h"
 #include "engine/maps/map_blending.h"
-#include "engine/maps/map_coordinates.h"
-#include "engine/maps/map_projection.h"
 #include "engine/maps/matte_layers.h"
+#include "engine/maps/projections/map_projection.h"
+#include "engine/maps/texels/blended_lookups.h"
+#include "engine/maps/texels/box_filter.h"
+#include "engine/maps/texels/clip_coverage.h"
+#include "engine/maps/texels/map_coordinates.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "engine/maps/map_coordinates.h"
+#include "engine/maps/texels/map_coordinates.h"
 
 // What the evaluation of texture, reflection and light maps shares.
 namespace engine {

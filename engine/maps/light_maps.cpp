@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "engine/maps/box_filter.h"
-#include "engine/maps/footprint_walks.h"
 #include "engine/maps/layer_evaluation.h"
 #include "engine/maps/layer_lookup.h"
 #include "engine/maps/map_blending.h"
+#include "engine/maps/texels/box_filter.h"
+#include "engine/maps/texels/footprint_walks.h"
 #include "engine/runtime/color_math.h"
 #include "engine/scene/light_answers.h"
 

@@ -4,9 +4,9 @@
 #include <string_view>
 
 #include "common/four_char_code.h"
-#include "engine/maps/box_filter.h"
+#include "engine/maps/images/map_image_loader.h"
 #include "engine/maps/map_channels.h"
-#include "engine/maps/map_image_loader.h"
+#include "engine/maps/texels/box_filter.h"
 #include "engine/runtime/control_input.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"

@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "engine/maps/map_image_loader.h"
+#include "engine/maps/images/map_image_loader.h"
 #include "engine/runtime/heaps.h"
 
 namespace engine {

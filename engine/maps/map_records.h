@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "engine/maps/map_cache.h"
+#include "engine/maps/images/map_cache.h"
 #include "engine/runtime/math_types.h"
 #include "engine/scene/group_records.h"
 

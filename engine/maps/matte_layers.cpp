@@ -2,9 +2,9 @@
 
 #include <iterator>
 
-#include "engine/maps/blended_lookups.h"
-#include "engine/maps/bump_layers.h"
+#include "engine/maps/bumps/bump_layers.h"
 #include "engine/maps/layer_lookup.h"
+#include "engine/maps/texels/blended_lookups.h"
 #include "engine/runtime/color_math.h"
 
 namespace engine {

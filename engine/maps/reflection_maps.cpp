@@ -1,10 +1,10 @@
 #include "engine/maps/reflection_maps.h"
 
-#include "engine/maps/box_filter.h"
 #include "engine/maps/layer_evaluation.h"
 #include "engine/maps/layer_lookup.h"
 #include "engine/maps/map_blending.h"
-#include "engine/maps/reflection_projection.h"
+#include "engine/maps/projections/reflection_projection.h"
+#include "engine/maps/texels/box_filter.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/vector_math.h"
 

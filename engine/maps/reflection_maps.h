@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/maps/map_coordinates.h"
+#include "engine/maps/texels/map_coordinates.h"
 #include "engine/scene/shading_sample.h"
 
 namespace engine {

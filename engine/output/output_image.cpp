@@ -1,12 +1,12 @@
 #include "engine/output/output_image.h"
 
-#include "engine/output/effect_file.h"
-#include "engine/output/movie_image.h"
-#include "engine/output/native_image.h"
-#include "engine/output/pict_image.h"
-#include "engine/output/pixel_sampling.h"
-#include "engine/output/png_image.h"
-#include "engine/output/z_buffer.h"
+#include "engine/output/movies/movie_image.h"
+#include "engine/output/pictures/native_image.h"
+#include "engine/output/pictures/pict_image.h"
+#include "engine/output/pictures/png_image.h"
+#include "engine/output/pictures/z_buffer.h"
+#include "engine/output/pixels/pixel_sampling.h"
+#include "engine/output/switcher/effect_file.h"
 
 namespace engine {
 

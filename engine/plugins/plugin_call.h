@@ -2,7 +2,7 @@
 
 #include "common/four_char_code.h"
 #include "engine/plugins/running_plugin.h"
-#include "engine/scene/deformation.h"
+#include "engine/scene/deformations/deformation.h"
 
 namespace engine {
 

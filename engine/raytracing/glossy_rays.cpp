@@ -11,7 +11,7 @@
 #include "engine/raytracing/secondary_rays.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/vector_math.h"
-#include "engine/shading/shader_host.h"
+#include "engine/shading/shaders/shader_host.h"
 
 namespace engine {
 

@@ -4,7 +4,7 @@
 
 #include "engine/maps/layer_evaluation.h"
 #include "engine/maps/light_maps.h"
-#include "engine/maps/map_projection.h"
+#include "engine/maps/projections/map_projection.h"
 #include "engine/maps/reflection_maps.h"
 #include "engine/raytracing/hit_setup.h"
 #include "engine/runtime/frame_state.h"

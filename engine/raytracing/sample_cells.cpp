@@ -9,7 +9,7 @@
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/shading/sample_shading.h"
-#include "engine/shading/shader_host.h"
+#include "engine/shading/shaders/shader_host.h"
 #include "engine/surfaces/projection.h"
 
 namespace engine {

@@ -6,11 +6,11 @@
 #include "engine/plugins/plugin_runner.h"
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/progress.h"
+#include "engine/scene/deformations/morph_targets.h"
 #include "engine/scene/geometry_elements.h"
 #include "engine/scene/group_flags.h"
 #include "engine/scene/group_geometry.h"
 #include "engine/scene/group_lifecycle.h"
-#include "engine/scene/morph_targets.h"
 #include "engine/scene/number_rows.h"
 #include "engine/scene/record_stores.h"
 

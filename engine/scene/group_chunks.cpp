@@ -7,7 +7,7 @@
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
 #include "engine/scene/chunk_readers.h"
-#include "engine/scene/deformation.h"
+#include "engine/scene/deformations/deformation.h"
 #include "engine/scene/group_flags.h"
 #include "engine/scene/group_lifecycle.h"
 #include "engine/scene/group_map_chunks.h"

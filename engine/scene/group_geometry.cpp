@@ -11,7 +11,7 @@
 #include "engine/runtime/gamma_tables.h"
 #include "engine/runtime/rounding.h"
 #include "engine/runtime/vector_math.h"
-#include "engine/scene/deformation.h"
+#include "engine/scene/deformations/deformation.h"
 #include "engine/scene/record_stores.h"
 #include "engine/surfaces/projection.h"
 

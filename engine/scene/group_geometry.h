@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "engine/scene/deformation.h"
+#include "engine/scene/deformations/deformation.h"
 #include "engine/scene/group_records.h"
 
 // Puts vertices and facets into a group and brings them into camera space. Errors carry the tag 'RRTN'.

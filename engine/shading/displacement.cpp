@@ -3,15 +3,15 @@
 #include <bit>
 
 #include "common/four_char_code.h"
-#include "engine/maps/coincident_vertices.h"
-#include "engine/maps/map_displacement.h"
-#include "engine/maps/map_projection.h"
+#include "engine/maps/bumps/coincident_vertices.h"
+#include "engine/maps/bumps/map_displacement.h"
+#include "engine/maps/projections/map_projection.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/shading/map_corners.h"
 #include "engine/shading/sample_defaults.h"
 #include "engine/shading/sample_shading.h"
-#include "engine/shading/shader_host.h"
+#include "engine/shading/shaders/shader_host.h"
 #include "engine/surfaces/vertex_displacement.h"
 
 namespace engine {

@@ -1,7 +1,7 @@
 #include "engine/shading/facet_maps.h"
 
-#include "engine/maps/facet_map_projection.h"
-#include "engine/maps/map_projection.h"
+#include "engine/maps/projections/facet_map_projection.h"
+#include "engine/maps/projections/map_projection.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/light_record.h"
 #include "engine/shading/map_corners.h"

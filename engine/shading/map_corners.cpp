@@ -4,7 +4,7 @@
 #include <bit>
 #include <cmath>
 
-#include "engine/maps/facet_map_projection.h"
+#include "engine/maps/projections/facet_map_projection.h"
 #include "engine/runtime/vector_math.h"
 
 namespace engine {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/maps/map_records.h"
-#include "engine/shading/shader_host.h"
+#include "engine/shading/shaders/shader_host.h"
 
 // How a facet lies to the maps and shaders of its group.
 namespace engine {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/maps/map_records.h"
-#include "engine/shading/shader_host.h"
+#include "engine/shading/shaders/shader_host.h"
 
 // What each map and shader notes down about where it lies. Who counts these notes for a frame, prepares them
 // for a facet, and takes or skips them at a sample, must agree on their order and number: all ask here.

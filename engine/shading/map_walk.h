@@ -2,7 +2,7 @@
 
 #include "engine/maps/map_records.h"
 #include "engine/runtime/error_state.h"
-#include "engine/shading/shader_host.h"
+#include "engine/shading/shaders/shader_host.h"
 
 namespace engine {
 

@@ -3,11 +3,11 @@
 #include <bit>
 
 #include "engine/lighting/indirect_light/gi_buffer.h"
-#include "engine/maps/bump_layers.h"
+#include "engine/maps/bumps/bump_layers.h"
 #include "engine/maps/clip_test.h"
 #include "engine/maps/layer_evaluation.h"
 #include "engine/maps/light_maps.h"
-#include "engine/maps/map_projection.h"
+#include "engine/maps/projections/map_projection.h"
 #include "engine/maps/reflection_maps.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"

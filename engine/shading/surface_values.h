@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "engine/maps/bump_frames.h"
+#include "engine/maps/bumps/bump_frames.h"
 #include "engine/runtime/gamma_tables.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/shading_sample.h"

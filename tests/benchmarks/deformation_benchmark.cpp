@@ -2,7 +2,7 @@
 
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/shared_tables.h"
-#include "engine/scene/deformation.h"
+#include "engine/scene/deformations/deformation.h"
 #include "tests/support/sample_deformations.h"
 
 // A million vertices through each kind of deformer and skin, with the decoding of the block.

@@ -5,9 +5,9 @@
 #include <random>
 #include <vector>
 
-#include "engine/maps/box_filter.h"
-#include "engine/maps/clip_coverage.h"
-#include "engine/maps/hdr_texel.h"
+#include "engine/maps/texels/box_filter.h"
+#include "engine/maps/texels/clip_coverage.h"
+#include "engine/maps/texels/hdr_texel.h"
 #include "engine/runtime/gamma_tables.h"
 #include "engine/runtime/shared_tables.h"
 #include "tests/support/resident_map.h"

@@ -2,8 +2,8 @@
 
 #include <cstdlib>
 
-#include "engine/maps/map_cache.h"
-#include "engine/maps/map_image_loader.h"
+#include "engine/maps/images/map_cache.h"
+#include "engine/maps/images/map_image_loader.h"
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/run_coding.h"

@@ -1,4 +1,4 @@
-#include "engine/output/pixel_sampling.h"
+#include "engine/output/pixels/pixel_sampling.h"
 
 #include <benchmark/benchmark.h>
 

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <vector>
 
-#include "engine/output/frame_effects.h"
+#include "engine/output/commands/frame_effects.h"
 #include "engine/output/output_image.h"
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/error_state.h"

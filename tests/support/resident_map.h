@@ -5,8 +5,8 @@
 #include <memory>
 #include <vector>
 
-#include "engine/maps/box_filter.h"
 #include "engine/maps/map_records.h"
+#include "engine/maps/texels/box_filter.h"
 #include "engine/media/texel_formats.h"
 
 namespace engine {

@@ -17,7 +17,7 @@
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/light_answers.h"
 #include "engine/shading/illumination.h"
-#include "engine/shading/shader_host.h"
+#include "engine/shading/shaders/shader_host.h"
 
 namespace engine {
 

@@ -8,8 +8,8 @@
 #include "engine/lighting/energy_regions.h"
 #include "engine/lighting/light_gels.h"
 #include "engine/lighting/sky/map_stack.h"
-#include "engine/maps/hdr_texel.h"
 #include "engine/maps/reflection_maps.h"
+#include "engine/maps/texels/hdr_texel.h"
 #include "engine/runtime/color_math.h"
 
 namespace engine {

@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "engine/maps/texel_reader.h"
+#include "engine/maps/texels/texel_reader.h"
 #include "engine/runtime/color_math.h"
 
 namespace engine {

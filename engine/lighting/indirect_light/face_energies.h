@@ -4,7 +4,7 @@
 
 #include "engine/lighting/energy_regions.h"
 #include "engine/lighting/indirect_light/map_directions.h"
-#include "engine/maps/hdr_texel.h"
+#include "engine/maps/texels/hdr_texel.h"
 
 namespace engine {
 

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "engine/maps/map_projection.h"
+#include "engine/maps/projections/map_projection.h"
 #include "engine/runtime/vector_math.h"
 
 namespace engine {

@@ -8,7 +8,7 @@
 #include "engine/lighting/photons/photon_file_head.h"
 #include "engine/lighting/photons/photon_map.h"
 #include "engine/lighting/photons/photon_memory.h"
-#include "engine/maps/map_projection.h"
+#include "engine/maps/projections/map_projection.h"
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/progress.h"

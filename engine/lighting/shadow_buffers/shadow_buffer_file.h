@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/maps/shadow_buffer_record.h"
+#include "engine/maps/pages/shadow_buffer_record.h"
 
 namespace engine {
 

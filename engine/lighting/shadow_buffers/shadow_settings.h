@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "engine/maps/shadow_buffer_record.h"
+#include "engine/maps/pages/shadow_buffer_record.h"
 
 namespace engine {
 

@@ -14,7 +14,7 @@
 #include "engine/scene/group_lifecycle.h"
 #include "engine/scene/group_map_chunks.h"
 #include "engine/shading/background_colors.h"
-#include "engine/shading/shader_host.h"
+#include "engine/shading/shaders/shader_host.h"
 
 namespace engine {
 

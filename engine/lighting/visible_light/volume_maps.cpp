@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <limits>
 
-#include "engine/maps/box_filter.h"
-#include "engine/maps/map_projection.h"
+#include "engine/maps/projections/map_projection.h"
+#include "engine/maps/texels/box_filter.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"

@@ -6,7 +6,7 @@
 #include "engine/maps/map_records.h"
 #include "engine/runtime/color_math.h"
 #include "engine/shading/layer_samples.h"
-#include "engine/shading/shader_host.h"
+#include "engine/shading/shaders/shader_host.h"
 
 namespace engine {
 

@@ -8,7 +8,7 @@
 #include "engine/output/layers/layer_store.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/kept.h"
-#include "engine/shading/shader_state.h"
+#include "engine/shading/shaders/shader_state.h"
 
 namespace engine {
 

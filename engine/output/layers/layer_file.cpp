@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string>
 
-#include "engine/output/movie_atoms.h"
+#include "engine/output/movies/movie_atoms.h"
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/rectangles.h"
 #include "engine/runtime/run_state.h"

@@ -8,7 +8,7 @@
 #include "engine/output/layers/layer_file.h"
 #include "engine/output/layers/layer_pages.h"
 #include "engine/output/layers/packed_rows.h"
-#include "engine/output/pixel_sampling.h"
+#include "engine/output/pixels/pixel_sampling.h"
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/frame_state.h"

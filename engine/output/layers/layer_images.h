@@ -1,7 +1,7 @@
 #pragma once
 
+#include "engine/output/blur/motion_blur.h"
 #include "engine/output/layers/layer_store.h"
-#include "engine/output/motion_blur.h"
 #include "engine/shading/band_record.h"
 
 // Images of layers, on their way into the layer file.

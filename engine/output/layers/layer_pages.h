@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/maps/page_cache.h"
+#include "engine/maps/pages/page_cache.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/rectangles.h"
 

@@ -9,11 +9,11 @@
 #include "engine/output/layers/layer_images.h"
 #include "engine/output/layers/layer_pages.h"
 #include "engine/output/layers/layer_view.h"
-#include "engine/output/pixel_sampling.h"
+#include "engine/output/pixels/pixel_sampling.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/progress.h"
-#include "engine/shading/shader_state.h"
+#include "engine/shading/shaders/shader_state.h"
 
 namespace engine {
 

@@ -3,7 +3,7 @@
 #include "common/pstring.h"
 #include "engine/runtime/growable_array.h"
 #include "engine/shading/layer_samples.h"
-#include "engine/shading/shader_host.h"
+#include "engine/shading/shaders/shader_host.h"
 
 // Render layers: pictures of single sides of a frame, such as its shadows or the masks of its objects, which
 // become one layered document. A frame names sets of layer shaders, and each group the sets that it shows in.

@@ -9,7 +9,7 @@
 #include "engine/output/layers/layer_sets.h"
 #include "engine/output/layers/layer_view.h"
 #include "engine/runtime/error_state.h"
-#include "engine/shading/shader_state.h"
+#include "engine/shading/shaders/shader_state.h"
 
 namespace engine {
 

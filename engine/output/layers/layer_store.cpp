@@ -5,7 +5,7 @@
 #include <string>
 
 #include "common/four_char_code.h"
-#include "engine/maps/page_cache.h"
+#include "engine/maps/pages/page_cache.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"
 

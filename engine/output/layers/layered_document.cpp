@@ -7,7 +7,7 @@
 #include "engine/output/layers/layer_file.h"
 #include "engine/output/layers/layer_processing.h"
 #include "engine/output/layers/packed_rows.h"
-#include "engine/output/movie_atoms.h"
+#include "engine/output/movies/movie_atoms.h"
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/progress.h"
 

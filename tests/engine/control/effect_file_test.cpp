@@ -1,7 +1,7 @@
 #include <cstring>
 
-#include "engine/output/effect_sink.h"
-#include "tests/engine/control/picture_of.h"
+#include "engine/output/switcher/effect_sink.h"
+#include "tests/engine/pictures/picture_of.h"
 #include "tests/support/effect_file.h"
 
 // Whole jobs that put out effect data instead of pictures.

@@ -1,6 +1,6 @@
 #include <map>
 
-#include "tests/engine/control/picture_of.h"
+#include "tests/engine/pictures/picture_of.h"
 
 // However much a row, a pixel or a sample costs, the engine soon looks whether its host wants a turn. Here
 // the host always does, and counts its turns by what the progress box shows.

@@ -1,6 +1,6 @@
 #include "common/four_char_code.h"
 #include "engine/media/picture_import.h"
-#include "tests/engine/output/movie_tracks.h"
+#include "tests/engine/output/movies/movie_tracks.h"
 #include "tests/engine/runtime/engine_files.h"
 #include "tests/support/engine_run.h"
 #include "tests/support/sample_jobs.h"

@@ -1,6 +1,6 @@
 #include <filesystem>
 
-#include "tests/engine/control/picture_of.h"
+#include "tests/engine/pictures/picture_of.h"
 #include "tests/plugins/test_geometry.h"
 #include "tests/support/sample_jobs.h"
 

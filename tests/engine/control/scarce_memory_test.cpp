@@ -1,8 +1,8 @@
 #include <cstdlib>
 
 #include "examples/shapes.h"
-#include "tests/engine/control/picture_of.h"
-#include "tests/engine/control/tessmo_group.h"
+#include "tests/engine/pictures/picture_of.h"
+#include "tests/engine/pictures/tessmo_group.h"
 #include "tests/support/sample_jobs.h"
 
 // This program is linked so that the heaps get the system's memory through here.

@@ -4,7 +4,7 @@
 
 #include "common/four_char_code.h"
 #include "engine/frame/frame_settings.h"
-#include "engine/maps/page_cache.h"
+#include "engine/maps/pages/page_cache.h"
 #include "engine/runtime/control_input.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"

@@ -1,6 +1,6 @@
 #include "engine/lighting/luminous_shaders.h"
 
-#include "tests/engine/shading/shader_of_test.h"
+#include "tests/engine/shading/shaders/shader_of_test.h"
 #include "tests/support/ray_scene.h"
 
 using namespace engine;

@@ -6,9 +6,9 @@
 #include <string>
 #include <vector>
 
-#include "engine/maps/map_cache.h"
-#include "engine/maps/page_cache.h"
-#include "engine/maps/shadow_buffer_record.h"
+#include "engine/maps/images/map_cache.h"
+#include "engine/maps/pages/page_cache.h"
+#include "engine/maps/pages/shadow_buffer_record.h"
 #include "engine/media/texel_formats.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"

@@ -7,7 +7,7 @@
 #include <numbers>
 
 #include "engine/maps/clip_test.h"
-#include "engine/maps/map_projection.h"
+#include "engine/maps/projections/map_projection.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
 #include "tests/support/mapped_sample.h"

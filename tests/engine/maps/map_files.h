@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "engine/maps/hdr_texel.h"
-#include "engine/maps/map_image_loader.h"
+#include "engine/maps/images/map_image_loader.h"
+#include "engine/maps/texels/hdr_texel.h"
 #include "engine/media/texel_formats.h"
 #include "engine/runtime/gamma_tables.h"
 #include "tests/engine/output/output_pictures.h"

@@ -4,10 +4,10 @@
 #include <cstring>
 #include <limits>
 
-#include "engine/maps/hdr_texel.h"
 #include "engine/maps/map_channels.h"
 #include "engine/maps/map_list_entries.h"
 #include "engine/maps/map_records.h"
+#include "engine/maps/texels/hdr_texel.h"
 #include "engine/runtime/control_input.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/rectangles.h"

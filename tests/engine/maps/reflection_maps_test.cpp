@@ -5,8 +5,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "engine/maps/box_filter.h"
 #include "engine/maps/light_maps.h"
+#include "engine/maps/texels/box_filter.h"
 #include "engine/runtime/shared_tables.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/light_answers.h"

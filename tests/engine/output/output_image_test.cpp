@@ -9,7 +9,7 @@
 #include <random>
 
 #include "common/byte_order.h"
-#include "engine/output/pixel_sampling.h"
+#include "engine/output/pixels/pixel_sampling.h"
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/status_panel.h"

@@ -5,7 +5,7 @@
 #include <deque>
 #include <vector>
 
-#include "engine/output/pixel_sampling.h"
+#include "engine/output/pixels/pixel_sampling.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/gamma_tables.h"

@@ -2,7 +2,7 @@
 
 #include "engine/raytracing/sample_rays.h"
 #include "engine/shading/sample_defaults.h"
-#include "tests/engine/shading/shader_of_test.h"
+#include "tests/engine/shading/shaders/shader_of_test.h"
 #include "tests/support/ray_scene.h"
 
 using namespace engine;

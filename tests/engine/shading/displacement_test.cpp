@@ -6,7 +6,7 @@
 
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/record_stores.h"
-#include "tests/engine/shading/shader_of_test.h"
+#include "tests/engine/shading/shaders/shader_of_test.h"
 #include "tests/support/facet_scene.h"
 #include "tests/support/mapped_sample.h"
 

@@ -3,7 +3,7 @@
 
 #include "engine/runtime/vector_math.h"
 #include "tests/engine/shading/one_facet.h"
-#include "tests/engine/shading/shader_of_test.h"
+#include "tests/engine/shading/shaders/shader_of_test.h"
 
 using namespace engine;
 using plugin_protocol::Float3;

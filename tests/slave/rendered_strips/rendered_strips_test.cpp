@@ -1,5 +1,5 @@
 #include "slave/strips/strip_stitching.h"
-#include "tests/engine/control/picture_of.h"
+#include "tests/engine/pictures/picture_of.h"
 #include "tests/plugins/test_layers.h"
 #include "tests/support/layered_picture.h"
 #include "zavuv/startup.h"

@@ -1,6 +1,6 @@
 #include "engine/lighting/area_lights/light_image.h"
 
-#include "engine/maps/hdr_texel.h"
+#include "engine/maps/texels/hdr_texel.h"
 #include "tests/support/mapped_sample.h"
 #include "tests/support/ray_scene.h"
 

@@ -10,7 +10,7 @@
 #include "engine/lighting/indirect_light/face_energies.h"
 #include "engine/lighting/indirect_light/map_directions.h"
 #include "engine/lighting/sky/map_stack.h"
-#include "engine/maps/hdr_texel.h"
+#include "engine/maps/texels/hdr_texel.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/gamma_tables.h"
 #include "engine/runtime/heaps.h"

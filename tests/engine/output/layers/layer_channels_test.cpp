@@ -9,7 +9,7 @@
 #include "engine/plugins/protocol/layer_protocol.h"
 #include "engine/runtime/color_math.h"
 #include "engine/shading/layer_samples.h"
-#include "tests/engine/shading/shader_of_test.h"
+#include "tests/engine/shading/shaders/shader_of_test.h"
 
 namespace engine {
 namespace {

@@ -1,6 +1,6 @@
 #include "engine/output/layers/layer_processing.h"
 
-#include "engine/shading/shader_host.h"
+#include "engine/shading/shaders/shader_host.h"
 #include "tests/engine/output/layers/layered_frame.h"
 
 namespace engine {

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/maps/page_cache.h"
+#include "engine/maps/pages/page_cache.h"
 #include "engine/output/layers/layer_file.h"
 #include "engine/output/layers/layer_images.h"
 #include "engine/output/layers/layer_pages.h"

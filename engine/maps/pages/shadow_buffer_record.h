@@ -1,0 +1,31 @@
+#pragma once
+
+#include "engine/maps/pages/page_cache.h"
+
+namespace engine {
+
+// How the light's view puts points onto the buffer, as a frame's camera does.
+struct BufferProjection {
+  double nearDistance = 0;
+  double perspective = 1;  // 0: parallel
+  double scale = 1;
+  double centerX = 0, centerY = 0;
+  double xFactor = 1, yFactor = 1;
+};
+
+// The depths that a light sees, in pages of 32-bit floats: -1 / z in perspective, z in a parallel view, and 0
+// where there is nothing.
+struct ShadowBufferRec {
+  ShadowBufferRec *previous = nullptr, *next = nullptr;
+  PageRun* pageRun = nullptr;
+  PageDesc* pages = nullptr;  // none until the buffer is filled
+  Matrix4d matrix;            // from the world to the light's view
+  BufferProjection projection;
+  float nearest = 0, farthest = 0;  // stored depths
+  PathHash file;
+  Rect rect;  // within the light's picture
+  uint32_t tilesAcross = 0;
+  uint32_t frameStamp = 0, runStamp = 0;  // last use; 0 for one of an earlier run
+};
+
+}  // namespace engine

@@ -1,0 +1,44 @@
+#include "engine/output/movies/frame_compression.h"
+
+#include "engine/output/movies/movies.h"
+#include "engine/output/pictures/pict_compression.h"
+#include "engine/runtime/frame_state.h"
+#include "engine/runtime/progress.h"
+#include "engine/runtime/run_state.h"
+
+namespace engine {
+
+static bool isShown;  // the display opens when it takes long
+
+static void CompressProgress(double share) {
+  GiveTurn([=] {
+    constexpr uint32_t kWhole = 65536;
+    const auto value = uint32_t(share * kWhole);
+    const auto percent = int32_t(share * 100);
+    if (isShown) return StepProgress(value, percent);
+    isShown = true;
+    BeginProgress(TempPString("Compressing Frame "), TempPString("Percent"), 0, 100, percent, kWhole, value);
+  });
+}
+
+static void CompressOutputFrame(FileSpec* frameFile, FileSpec* output) {
+  isShown = false;
+  if (frame.settings.movieOutput) {
+    QtutCompressMovieFrame(run.choice.movieSettings, frameFile, output, CompressProgress);
+  } else if (frame.settings.pictOutput) {
+    QtutCompressPict(run.choice.movieSettings, output, CompressProgress);
+  }
+  if (isShown && !errors.AbortFlag) EndProgress();
+}
+
+static bool CompressesFrames() { return run.choice.hasMovieSettings && !run.animation.temporaryRender; }
+
+FrameFile::FrameFile(FileSpec* output) : output(output) {
+  if (CompressesFrames() && frame.settings.movieOutput) waiting.emplace("Frame");
+}
+
+void FrameFile::Compress() const {
+  if (CompressesFrames() && !errors.AbortFlag) CompressOutputFrame(*this, output);
+}
+
+}  // namespace engine

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "engine/output/movies/movie_file.h"
+
+namespace engine {
+
+// Answers where the samples of a movie end, with the tables of those and all that follows them in the record.
+// Reports a movie of another kind than the record's. The file is open. Errors carry the tag 'QTIO'.
+uint32_t ReadMovieTables(FileSpec* file, MovieTrackRec& track);
+
+}  // namespace engine

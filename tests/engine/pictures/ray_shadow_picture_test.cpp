@@ -1,0 +1,107 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "tests/engine/pictures/picture_of.h"
+
+// Shadows that rays find in whole pictures.
+namespace {
+
+class RayShadowsOn : public PictureOf {
+ protected:
+  RayShadowsOn() { frame.settings.quality = kRayTraced | kTransparency; }
+
+  void SetLight(const Vector& place, bool throughBodies = false) {
+    frame.lights = {{.kind = Light::point,
+                     .placement = At(place),
+                     .rayShadows = RayShadows{.throughBodies = throughBodies}}};
+  }
+};
+
+// A ball of facets with the normals of a sphere, one unit wide to each side.
+Mesh SmoothBall(const Vector& center, int rows) {
+  Mesh mesh;
+  for (int row = 0; row < rows; ++row) {
+    for (int column = 0; column < 2 * rows; ++column) {
+      const auto first = uint32_t(mesh.vertices.size()) + 1;
+      for (const auto& [down, right] : {std::pair{0, 0}, {0, 1}, {1, 1}, {1, 0}}) {
+        const double a = M_PI * (row + down) / rows, b = M_PI * (column + right) / rows;
+        const Vector normal{std::sin(a) * std::cos(b), std::cos(a), std::sin(a) * std::sin(b)};
+        mesh.normals.push_back(normal);
+        mesh.vertices.push_back({center.x + normal.x, center.y + normal.y, center.z + normal.z});
+      }
+      mesh.facets.push_back({.color = kWhite, .corners = {first, first + 1, first + 2, first + 3}});
+    }
+  }
+  return mesh;
+}
+
+}  // namespace
+
+// A square half way between light and wall throws a shadow of twice its size, part of a pixel at its edges.
+TEST_F(RayShadowsOn, AWallHaveTheirExactSize) {
+  constexpr double kWall = 8, kSide = 0.8;
+  frame.settings.format = k32Bits | kBoxFilter | SamplesOnASide(2);
+  SetLight({-2, 0, 0});
+  Add(Square(20, kWall, kWhite), Surface());
+  Add(Square(kSide, kWall / 2, kWhite), Surface());
+  const Picture picture = Render();
+  frame.groups.back().surface->castsShadows = false;
+  const Picture unshadowed = Render();
+
+  double width = 0, height = 0;  // in pixels
+  const auto shadowAt = [&](int column, int row) {
+    return 1 - double(picture.At(column, row).red) / unshadowed.At(column, row).red;
+  };
+  const int middle = kSize / 2, shadowMiddle = middle + int(2 / kWall * kSize);
+  for (int column = 0; column < kSize; ++column) width += shadowAt(column, middle);
+  for (int row = 0; row < kSize; ++row) height += shadowAt(shadowMiddle, row);
+  const double expected = 2 * kSide / kWall * kSize;
+  EXPECT_NEAR(width, expected, 0.25);
+  EXPECT_NEAR(height, expected, 0.25);
+  EXPECT_NEAR(shadowAt(shadowMiddle, middle), 1, 1e-9);
+}
+
+// Its flat facets would tint the light that grazes them.
+TEST_F(RayShadowsOn, ABodyBeginBehindItsRoundSide) {
+  SetLight({-20, -20, 3});
+  frame.lights.front().rayShadows->throughBodies = true;
+  Add(SmoothBall({0, 0, 3}, 10), Surface{.specular = {}, .body = VolumeBody{{200, 100, 50}, 0.1f}});
+  frame.groups.back().info |= kVertexNormals;
+  const Picture picture = Render();
+  for (int y = -8; y <= 8; ++y) {
+    for (int x = -8; x <= 8; ++x) {
+      if (x + y > -2 || x * x + y * y > 64) continue;
+      const ColorARGB color = picture.At(kSize / 2 + x, kSize / 2 + y);
+      EXPECT_NEAR(color.red, color.blue, 1) << x << ", " << y;
+      EXPECT_GT(color.red, 5) << x << ", " << y;
+    }
+  }
+}
+
+// What a ray skips where it starts does not grow with the scene: a small thing close to a vast ground throws
+// its shadow, and far from the origin too nothing shadows itself.
+TEST_F(RayShadowsOn, AGroundFallFromAnyHeight) {
+  frame.lights = {{.rayShadows = RayShadows()}};
+  Add(Square(1e4, 1, kWhite), Surface());
+  Add(Square(0.15, 0.99, kWhite), Surface());
+  frame.groups.back().info |= kHiddenFromCamera;
+  EXPECT_EQ(MiddleGrey(), 0);
+}
+
+TEST_F(RayShadowsOn, ABallAreItsOwnWhereverItIs) {
+  constexpr int kRows = 40;
+  frame.lights = {{.placement = Facing({}, {1, 1, 2}), .rayShadows = RayShadows()}};
+  const auto render = [&](const Vector& place) {
+    frame.groups.clear();
+    frame.camera.placement = At(place);
+    Add(SmoothBall({0, 0, 2}, kRows), Surface{.specular = {}});
+    frame.groups.back().info |= kVertexNormals;
+    frame.groups.back().placement = At(place);
+    return Render();
+  };
+  const Picture near = render({}), far = render({1e6, -2e6, 3e6});
+  for (size_t i = 0; i < near.pixels.size(); ++i) {
+    ASSERT_NEAR(near.pixels[i].red, far.pixels[i].red, 3) << i;
+  }
+}
