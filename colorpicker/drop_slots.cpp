@@ -40,8 +40,8 @@ static RowSlot FindSlotInRow(const FWPoint& point, std::span<const FWRect> frame
   return {index, false, UprightMark(frames.back(), frames.back().right - kBehind)};
 }
 
-std::optional<PickerDropSlot> FindPickerDropSlot(const FWPoint& point, std::span<const FWRect> frames,
-                                                 bool isRow, int32_t pagesTop) {
+std::optional<PickerDropSlot> FindDropSlot(const FWPoint& point, std::span<const FWRect> frames, bool isRow,
+                                           int32_t pagesTop) {
   if (frames.empty() || point.v <= pagesTop) return std::nullopt;
   if (isRow) {
     const RowSlot slot = FindSlotInRow(point, frames);

@@ -16,5 +16,5 @@ struct PickerDropSlot {
 };
 
 // The frames are those of the open pages. None for a place above them.
-std::optional<PickerDropSlot> FindPickerDropSlot(const FWPoint& point, std::span<const FWRect> frames,
-                                                 bool isRow, int32_t pagesTop);
+std::optional<PickerDropSlot> FindDropSlot(const FWPoint& point, std::span<const FWRect> frames, bool isRow,
+                                           int32_t pagesTop);

@@ -46,7 +46,7 @@ void FWColorPickerDialog::Build(const char* title) {
   AddTop(title);
   AddButtons();
   OpenRememberedPages();
-  LayOut();
+  Layout();
 }
 
 // The title, and below it the two colours and the icons of all pages.
@@ -115,7 +115,7 @@ void FWColorPickerDialog::ClosePage(size_t index) {
 
 // ---- Layout ----
 
-void FWColorPickerDialog::LayOut() {
+void FWColorPickerDialog::Layout() {
   for (Group* const frame : frames) frame->DeleteTree();
   frames.clear();
   PlaceButtons(PlacePages());
@@ -275,7 +275,7 @@ void FWColorPickerDialog::DragPage(const FWPoint& start, FWColorPicker& page, co
     image = imageAtStart;
     image.Offset(std::clamp(dh, room.left - image.left, room.right - image.right),
                  std::clamp(dv, room.top - image.top, room.bottom - image.bottom));
-    const auto slot = FindPickerDropSlot(mouse, GetFrameRects(), isRow, pagesTop);
+    const auto slot = FindDropSlot(mouse, GetFrameRects(), isRow, pagesTop);
     mark = slot ? slot->mark : FWRect();
     FWDrawContext context(this);
     if (slot) DrawMark(context, mark);
@@ -285,7 +285,7 @@ void FWColorPickerDialog::DragPage(const FWPoint& start, FWColorPicker& page, co
 }
 
 void FWColorPickerDialog::DropPage(FWColorPicker& page, const FWPoint& point) {
-  const auto slot = FindPickerDropSlot(point, GetFrameRects(), isRow, pagesTop);
+  const auto slot = FindDropSlot(point, GetFrameRects(), isRow, pagesTop);
   const size_t index = FindHandle(page);
   const bool isOpen = index < handles.size();
   if (slot) {
@@ -304,5 +304,5 @@ void FWColorPickerDialog::DropPage(FWColorPicker& page, const FWPoint& point) {
   } else if (handles.empty() && point.v > pagesTop) {
     OpenPage(page, 0);
   }
-  LayOut();
+  Layout();
 }

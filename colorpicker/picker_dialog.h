@@ -37,7 +37,7 @@ class FWColorPickerDialog : public FWModalDialog {
   std::vector<FWRect> GetFrameRects() const;
   void DrawMark(FWDrawContext& context, const FWRect& mark) const;
 
-  void LayOut();
+  void Layout();
   FWRect PlacePages();  // answers the last frame
   void PlaceButtons(const FWRect& lastFrame);
   void FitWindow();

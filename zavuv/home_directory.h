@@ -1,7 +1,5 @@
 #pragma once
 
-#include <cstdint>
-
 #include "zavuv/path.h"
 
 // The folder that plug-ins are told to be at home in.
@@ -14,6 +12,3 @@ class HomeDirectory : public Zavuv::FS_Path {
 
 void SetHomeDirectory(HomeDirectory* directory);
 HomeDirectory* GetHomeDirectory();  // null when there is none
-
-// The modifier keys of an event, as plug-ins get them.
-int32_t ConvertMacModifiers(uint16_t modifiers);

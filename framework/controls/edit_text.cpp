@@ -61,12 +61,12 @@ int32_t EditText::ConstrainHandle(int32_t code) const { return FWConstrainToSide
 // ---- Contents ----
 
 void EditText::GetSelection(int32_t* start, int32_t* end) const {
-  *start = editing.GetSelection().start;
-  *end = editing.GetSelection().end;
+  *start = engine.GetSelection().start;
+  *end = engine.GetSelection().end;
 }
 
 void EditText::SetSelection(int32_t start, int32_t end) {
-  editing.Select(start, end);
+  engine.SetSelection(start, end);
   RedrawText();
 }
 
@@ -144,10 +144,10 @@ void EditText::DrawText(FWDrawContext& context) {
   const FWFontMetrics metrics = style.GetFontMetrics();
   context.SetFont(style);
   context.MoveTo(textRect.left + 1, textRect.top + metrics.ascent);
-  context.DrawString(editing.GetText());
+  context.DrawString(engine.GetText());
   if (!isActive) return;
 
-  const FWTextRange& selected = editing.GetSelection();
+  const FWTextRange& selected = engine.GetSelection();
   if (selected.IsEmpty()) {
     if (isCaretShown) DrawCaret(context);
     return;
@@ -161,7 +161,7 @@ void EditText::DrawText(FWDrawContext& context) {
 
 void EditText::DrawCaret(FWDrawContext& context) const {
   const FWFontMetrics metrics = GetTextStyle().GetFontMetrics();
-  const int32_t h = textRect.left + PrefixWidth(editing.GetSelection().start);
+  const int32_t h = textRect.left + PrefixWidth(engine.GetSelection().start);
   context.SetForeColor(kFWBlack);
   context.MoveTo(h, textRect.top);
   context.LineTo(h, textRect.top + metrics.ascent + metrics.descent - 1);
@@ -177,12 +177,12 @@ void EditText::RedrawText(bool showsCaret) {
 }
 
 int32_t EditText::PrefixWidth(int32_t place) const {
-  return GetTextStyle().MeasureText(editing.GetText().View().substr(0, size_t(place)));
+  return GetTextStyle().MeasureText(engine.GetText().View().substr(0, size_t(place)));
 }
 
-int32_t EditText::PlaceAt(int32_t distance) const {
+int32_t EditText::OffsetAtX(int32_t distance) const {
   int32_t nearest = 0, least = INT32_MAX;
-  for (int32_t place = 0;; place = FWNextCharacter(editing.GetText(), place)) {
+  for (int32_t place = 0;; place = FWNextCharacter(engine.GetText(), place)) {
     const int32_t offset = std::abs(distance - PrefixWidth(place));
     if (offset < least) {
       least = offset;
@@ -195,7 +195,7 @@ int32_t EditText::PlaceAt(int32_t distance) const {
 // ---- Focus ----
 
 bool EditText::SetKeyFocus(bool hasFocus) {
-  if (hasFocus && AncestorsShown()) editing.Select(0, GetTextLength());
+  if (hasFocus && AncestorsShown()) engine.SetSelection(0, GetTextLength());
   isActive = hasFocus && !IsDisabled();
   if (isActive) {
     StartIdling();
@@ -207,7 +207,7 @@ bool EditText::SetKeyFocus(bool hasFocus) {
 }
 
 void EditText::DoIdle() {
-  if (!isActive || !CanBeSeen() || !editing.GetSelection().IsEmpty()) return;
+  if (!isActive || !CanBeSeen() || !engine.GetSelection().IsEmpty()) return;
   if (FWTickCount() > lastBlink + FWGetCaretBlinkTicks()) RedrawText(!isCaretShown);
 }
 

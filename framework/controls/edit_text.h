@@ -4,8 +4,8 @@
 
 #include "framework/application/events/idle.h"
 #include "framework/application/views/named_view.h"
+#include "framework/controls/edit_text_engine.h"
 #include "framework/controls/edit_text_filter.h"
-#include "framework/controls/text_editing.h"
 
 class RELexer;
 
@@ -26,16 +26,16 @@ class EditText : public FWNamedView<EditText>, public FWIdleProcess {
 
   void SetTitle(std::string_view text);
   const FWString& GetTitle() const { return title; }
-  void SetText(std::string_view text) { editing.SetText(text); }  // without drawing
-  void GetText(FWString* out) const { *out = editing.GetText().View(); }
-  int32_t GetTextLength() const { return editing.GetLength(); }
+  void SetText(std::string_view text) { engine.SetText(text); }  // without drawing
+  void GetText(FWString* out) const { *out = engine.GetText().View(); }
+  int32_t GetTextLength() const { return engine.GetLength(); }
   void GetSelection(int32_t* start, int32_t* end) const;
   void SetSelection(int32_t start, int32_t end);
   void SelectAll() { SetSelection(0, GetTextLength()); }
   void SetLong(int32_t value);
-  int32_t GetLong() const { return editing.GetText().GetLong(); }
+  int32_t GetLong() const { return engine.GetText().GetLong(); }
   void SetFloat(double value);
-  float GetFloat() const { return editing.GetText().GetFloat(); }
+  float GetFloat() const { return engine.GetText().GetFloat(); }
   static void SetDecimals(int16_t count);  // for SetFloat() everywhere
 
   // A pattern is asked in place of a filter; see string_patterns.h.
@@ -66,7 +66,7 @@ class EditText : public FWNamedView<EditText>, public FWIdleProcess {
   bool DoSelectAll(FWEvent& event) override;
   bool DoSelectNone(FWEvent& event) override;
   bool CanCut() override { return isEditable && CanCopy(); }
-  bool CanCopy() override { return !editing.GetSelection().IsEmpty(); }
+  bool CanCopy() override { return !engine.GetSelection().IsEmpty(); }
   bool CanPaste() override;
   bool CanClear() override { return CanCut(); }
   bool CanSelectAll() override { return GetTextLength() > 0; }
@@ -87,7 +87,7 @@ class EditText : public FWNamedView<EditText>, public FWIdleProcess {
   FWTextStyle GetTextStyle() const;
   void LayOutFromFrame(const FWRect& newFrame);
   bool Accepts(const FWDynamicString& text) const;
-  TextEditing::Accepts GetAccepts() const {
+  EditTextEngine::Accepts GetAccepts() const {
     return [this](const FWDynamicString& text) { return Accepts(text); };
   }
   bool HandleKey(FWEvent& event);
@@ -95,7 +95,7 @@ class EditText : public FWNamedView<EditText>, public FWIdleProcess {
 
   // Across the field, in pixels from its left.
   int32_t PrefixWidth(int32_t place) const;
-  int32_t PlaceAt(int32_t distance) const;
+  int32_t OffsetAtX(int32_t distance) const;
   int32_t PlaceUnderMouse() const;
   void TrackSelection();
   void TrackWords(const FWTextRange& first);
@@ -104,7 +104,7 @@ class EditText : public FWNamedView<EditText>, public FWIdleProcess {
   void DrawCaret(FWDrawContext& context) const;
   void LeaveKeyView();
 
-  TextEditing editing;
+  EditTextEngine engine;
   FWRect frame;     // the sunken box,
   FWRect textRect;  // and its inside
   FWDynamicString title;

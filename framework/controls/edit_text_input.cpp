@@ -15,29 +15,29 @@ int32_t EditText::PlaceUnderMouse() const {
   GlobalToLocal(&mouse);
   if (mouse.v < textRect.top) return 0;
   if (mouse.v > textRect.bottom) return GetTextLength();
-  return PlaceAt(mouse.h - textRect.left);
+  return OffsetAtX(mouse.h - textRect.left);
 }
 
 void EditText::TrackSelection() {
-  const int32_t fixedEnd = editing.GetAnchor();
+  const int32_t fixedEnd = engine.GetAnchor();
   while (FWStillDown()) {
-    const FWTextRange before = editing.GetSelection();
-    editing.SelectUpTo(PlaceUnderMouse(), fixedEnd);
-    if (before != editing.GetSelection()) RedrawText();
+    const FWTextRange before = engine.GetSelection();
+    engine.SelectUpTo(PlaceUnderMouse(), fixedEnd);
+    if (before != engine.GetSelection()) RedrawText();
   }
 }
 
 // A double click goes on word by word.
 void EditText::TrackWords(const FWTextRange& first) {
   while (FWStillDown()) {
-    const FWTextRange before = editing.GetSelection();
-    const FWTextRange word = FWFindWord(editing.GetText(), PlaceUnderMouse());
+    const FWTextRange before = engine.GetSelection();
+    const FWTextRange word = FWFindWord(engine.GetText(), PlaceUnderMouse());
     if (word.start < first.start) {
-      editing.SelectUpTo(word.start, first.end);
+      engine.SelectUpTo(word.start, first.end);
     } else {
-      editing.SelectUpTo(std::max(word.end, first.end), first.start);
+      engine.SelectUpTo(std::max(word.end, first.end), first.start);
     }
-    if (before != editing.GetSelection()) RedrawText();
+    if (before != engine.GetSelection()) RedrawText();
   }
 }
 
@@ -45,12 +45,12 @@ bool EditText::DoMouseDown(FWEvent& event) {
   if (!isEditable || !isActive) return true;
   FWPoint point = event.localPoint;
   GlobalToLocal(&point);
-  const int32_t place = PlaceAt(point.h - textRect.left);
-  const FWTextRange word = FWFindWord(editing.GetText(), place);
+  const int32_t place = OffsetAtX(point.h - textRect.left);
+  const FWTextRange word = FWFindWord(engine.GetText(), place);
   const int64_t now = FWTickCount();
   if (now < lastClick + FWGetDoubleClickTicks() && word == lastWord) {
     lastClick = 0;
-    editing.Select(word.start, word.end);
+    engine.SetSelection(word.start, word.end);
     RedrawText();
     TrackWords(word);
     return true;
@@ -58,9 +58,9 @@ bool EditText::DoMouseDown(FWEvent& event) {
   lastClick = now;
   lastWord = word;
   if (event.IsShift()) {
-    editing.Extend(place);
+    engine.Extend(place);
   } else {
-    editing.PlaceCaret(place);
+    engine.PlaceCaret(place);
   }
   RedrawText();
   TrackSelection();
@@ -82,7 +82,7 @@ void EditText::MarkTyping() {
 }
 
 bool EditText::HandleKey(FWEvent& event) {
-  if (!editing.HandleKey(event, hasUndoKey, GetAccepts())) return false;
+  if (!engine.HandleKey(event, hasUndoKey, GetAccepts())) return false;
   RedrawText();
   return true;
 }
@@ -110,7 +110,7 @@ bool EditText::DoAutoKey(FWEvent& event) {
 
 bool EditText::DoCopy(FWEvent& /*event*/) {
   FWClipboard::Get().Clear();
-  FWClipboard::Get().PutData(std::make_unique<FWClipboardText>(editing.GetSelectedText()));
+  FWClipboard::Get().PutData(std::make_unique<FWClipboardText>(engine.GetSelectedText()));
   return true;
 }
 
@@ -121,8 +121,8 @@ bool EditText::DoCut(FWEvent& event) {
 }
 
 bool EditText::DoClear(FWEvent& /*event*/) {
-  if (!isEditable || editing.GetSelection().IsEmpty()) return true;
-  editing.Replace({}, nullptr);
+  if (!isEditable || engine.GetSelection().IsEmpty()) return true;
+  engine.Replace({}, nullptr);
   RedrawText();
   MarkTyping();
   return true;
@@ -135,7 +135,7 @@ static const FWClipboardText* GetClipboardText() {
 bool EditText::DoPaste(FWEvent& /*event*/) {
   const FWClipboardText* const pasted = GetClipboardText();
   if (!isEditable || !pasted || pasted->GetText().GetLength() == 0) return true;
-  if (!editing.Replace(pasted->GetText(), GetAccepts())) return true;
+  if (!engine.Replace(pasted->GetText(), GetAccepts())) return true;
   RedrawText();
   MarkTyping();
   return true;
@@ -143,7 +143,7 @@ bool EditText::DoPaste(FWEvent& /*event*/) {
 
 bool EditText::CanPaste() {
   const FWClipboardText* const pasted = GetClipboardText();
-  return isEditable && pasted && Accepts(FWDynamicString(editing.WithReplaced(pasted->GetText())));
+  return isEditable && pasted && Accepts(FWDynamicString(engine.WithReplaced(pasted->GetText())));
 }
 
 bool EditText::DoSelectAll(FWEvent& /*event*/) {

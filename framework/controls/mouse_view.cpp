@@ -4,7 +4,6 @@
 #include "framework/application/events/mouse_track.h"
 #include "framework/application/windows/window.h"
 #include "framework/foundation/objects/weak_reference.h"
-#include "zavuv/home_directory.h"
 
 bool FWMouseView::DoMouseDown(FWEvent& event) {
   lastMouse = kNowhere;

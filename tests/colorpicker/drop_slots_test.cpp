@@ -23,8 +23,7 @@ TEST(DropSlotsTest, ThePlaceTellsOrderAndArrangement) {
       {"right edge of the second", {162, 105}, false, {2, false, FWRect(102, 119, 114, 205)}},
   };
   for (const auto& each : cases)
-    EXPECT_EQ(FindPickerDropSlot(each.point, each.isRow ? row : column, each.isRow, 32), each.slot)
-        << each.place;
-  EXPECT_EQ(FindPickerDropSlot({20, 30}, row, true, 32), std::nullopt);
-  EXPECT_EQ(FindPickerDropSlot({80, 30}, {}, true, 32), std::nullopt);
+    EXPECT_EQ(FindDropSlot(each.point, each.isRow ? row : column, each.isRow, 32), each.slot) << each.place;
+  EXPECT_EQ(FindDropSlot({20, 30}, row, true, 32), std::nullopt);
+  EXPECT_EQ(FindDropSlot({80, 30}, {}, true, 32), std::nullopt);
 }

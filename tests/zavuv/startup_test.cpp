@@ -115,10 +115,4 @@ TEST(HomeDirectory, EndsWithItsObject) {
   EXPECT_EQ(GetHomeDirectory(), nullptr);
 }
 
-TEST(Modifiers, BecomeThoseOfPlugIns) {
-  EXPECT_EQ(ConvertMacModifiers(0x1200), 0x13);
-  EXPECT_EQ(ConvertMacModifiers(0x0900), 0x0C);
-  EXPECT_EQ(ConvertMacModifiers(0xE4FF), 0);
-}
-
 }  // namespace

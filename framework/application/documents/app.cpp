@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <vector>
 
+#include "framework/application/documents/app_startup.h"
 #include "framework/application/documents/document.h"
 #include "framework/application/documents/open_documents.h"
 #include "framework/application/documents/questions.h"
@@ -12,7 +13,6 @@
 #include "framework/application/events/event_loop.h"
 #include "framework/application/events/timers.h"
 #include "framework/application/menus/menu_manager.h"
-#include "framework/application/windows/app_state.h"
 #include "framework/application/windows/info_popup.h"
 #include "framework/application/windows/window.h"
 #include "framework/desktop/desktop.h"

@@ -1,3 +1,5 @@
+#include "framework/application/documents/app_startup.h"
+
 #include <filesystem>
 #include <optional>
 

@@ -20,6 +20,9 @@ bool FWHasPassedOverDocuments();
 // folder, that one gets the documents of the command line, and true tells this one to end.
 bool FWHandOverDocuments();
 
+// Whether another program of this name runs for this user; it comes to the front then.
+bool Win32CheckSingleInstance(const std::string& windowTitle);
+
 void FWStartOpenRequests();  // other starts of the program can hand over their documents from now on
 void FWStopOpenRequests();
 

@@ -41,6 +41,20 @@ uint16_t FWModifiersOf(const std::vector<int32_t>& keysDown) {
   return CollectModifiers([&](int32_t key) { return std::ranges::find(keysDown, key) != keysDown.end(); });
 }
 
+int32_t ConvertMacModifiers(uint16_t modifiers) {
+  constexpr std::pair<uint16_t, int32_t> kKeys[] = {
+      {FWEvent::kShift, 0x01},
+      {FWEvent::kControl, 0x12},
+      {FWEvent::kCommand, 0x04},
+      {FWEvent::kOption, 0x08},
+  };
+  int32_t converted = 0;
+  for (const auto& [key, bits] : kKeys) {
+    if (modifiers & key) converted |= bits;
+  }
+  return converted;
+}
+
 bool FWIsKeyPressed(int32_t virtualKey) {
   const bool isHelp = virtualKey == keys::kF1 && Messages().IsButtonDown(desktop::MouseButton::right);
   return isHelp || Messages().IsKeyDown(virtualKey);

@@ -18,7 +18,8 @@ int32_t FWGetCaretBlinkTicks();
 
 uint16_t FWGetModifiers();  // bits of FWEvent
 uint16_t FWModifiersOf(const std::vector<int32_t>& keysDown);
-bool FWIsKeyPressed(int32_t virtualKey);  // F1 also while the right button is down
+int32_t ConvertMacModifiers(uint16_t modifiers);  // to what plug-ins get
+bool FWIsKeyPressed(int32_t virtualKey);          // F1 also while the right button is down
 bool FWIsKeyToggled(int32_t virtualKey);
 int32_t FWCharToVirtualKey(int32_t character);
 bool FWButtonDown();  // either one

@@ -32,12 +32,5 @@ Win32AppState& GetWin32AppState();
 
 std::string GetProgramIcon();  // the PNG file in the resource file; empty when there is none
 
-// Around the life of the application object. Without its resource file the program tells so, and quits.
-void Win32AppStartup();
-void Win32AppShutdown();
-
 // To the front and shown. Ordinary windows stay below dialogs and popups.
 void BringWindowToFront(desktop::WindowID window);
-
-// Whether another program of this name runs for this user; it comes to the front then.
-bool Win32CheckSingleInstance(const std::string& windowTitle);

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "framework/application/events/deferred_deletion.h"
+#include "framework/application/events/input.h"
 #include "framework/controls/group.h"
 #include "framework/controls/outline/list_box.h"
 #include "framework/controls/popup.h"
@@ -11,7 +12,6 @@
 #include "framework/foundation/text/exceptions.h"
 #include "pellix/host/dialogs/timers.h"
 #include "pellix/host/handles.h"
-#include "zavuv/home_directory.h"
 
 // ---- From a layout ----
 

@@ -37,6 +37,12 @@ TEST_F(Input, HeldKeysAreModifiers) {
   EXPECT_TRUE(FWIsKeyToggled(keys::kCapsLock));
 }
 
+TEST(Modifiers, BecomeThoseOfPlugIns) {
+  EXPECT_EQ(ConvertMacModifiers(0x1200), 0x13);
+  EXPECT_EQ(ConvertMacModifiers(0x0900), 0x0C);
+  EXPECT_EQ(ConvertMacModifiers(0xE4FF), 0);
+}
+
 TEST_F(Input, KeysAreForOneThing) {
   const auto kindOf = [](int32_t key) {
     return std::string(IsOemVirtualKey(key), 'o') + std::string(IsDigitVirtualKey(key), 'd') +

@@ -1,4 +1,4 @@
-#include "framework/controls/text_editing.h"
+#include "framework/controls/edit_text_engine.h"
 
 #include <algorithm>
 
@@ -6,37 +6,37 @@
 
 // ---- What is selected ----
 
-void TextEditing::SetText(std::string_view newText) {
+void EditTextEngine::SetText(std::string_view newText) {
   text = newText;
   SelectUpTo(GetMovingEnd(), anchor);
 }
 
-std::string_view TextEditing::GetSelectedText() const {
+std::string_view EditTextEngine::GetSelectedText() const {
   return text.View().substr(size_t(selection.start), size_t(selection.end - selection.start));
 }
 
 // The one that is nearest to a byte, towards the start.
-int32_t TextEditing::PlaceAt(int32_t byte) const {
+int32_t EditTextEngine::PlaceAt(int32_t byte) const {
   return int32_t(FWWholeCharacters(text, size_t(std::max(byte, 0))));
 }
 
-void TextEditing::Select(int32_t start, int32_t end) {
+void EditTextEngine::SetSelection(int32_t start, int32_t end) {
   selection = {PlaceAt(start), PlaceAt(end)};
   anchor = selection.start;
 }
 
-void TextEditing::SelectUpTo(int32_t end, int32_t fixedEnd) {
-  Select(std::min(end, fixedEnd), std::max(end, fixedEnd));
+void EditTextEngine::SelectUpTo(int32_t end, int32_t fixedEnd) {
+  SetSelection(std::min(end, fixedEnd), std::max(end, fixedEnd));
   anchor = PlaceAt(fixedEnd);
 }
 
-void TextEditing::Extend(int32_t place) {
+void EditTextEngine::Extend(int32_t place) {
   const bool movesStart =
       place < selection.start || (place < selection.end && selection.end - place >= place - selection.start);
   SelectUpTo(place, movesStart ? selection.end : selection.start);
 }
 
-void TextEditing::MoveCaret(bool isForwards, bool extends) {
+void EditTextEngine::MoveCaret(bool isForwards, bool extends) {
   const auto next = [&](int32_t place) {
     return isForwards ? FWNextCharacter(text, place) : FWPreviousCharacter(text, place);
   };
@@ -51,48 +51,48 @@ void TextEditing::MoveCaret(bool isForwards, bool extends) {
 
 // ---- Changes ----
 
-std::string TextEditing::WithReplaced(std::string_view replacement) const {
+std::string EditTextEngine::WithReplaced(std::string_view replacement) const {
   std::string changed(text.View());
   return changed.replace(size_t(selection.start), size_t(selection.end - selection.start), replacement);
 }
 
-bool TextEditing::Take(const std::string& newText, int32_t caret, const Accepts& accepts) {
+bool EditTextEngine::Take(const std::string& newText, int32_t caret, const Accepts& accepts) {
   if (newText != text.View() && accepts && !accepts(FWDynamicString(newText))) return false;
   text = newText;
   PlaceCaret(caret);
   return true;
 }
 
-bool TextEditing::Replace(std::string_view replacement, const Accepts& accepts) {
+bool EditTextEngine::Replace(std::string_view replacement, const Accepts& accepts) {
   return Take(WithReplaced(replacement), selection.start + int32_t(replacement.size()), accepts);
 }
 
 // Before the first change of a run of the same kind.
-void TextEditing::SaveUndo(Edit edit) {
+void EditTextEngine::SaveUndo(Edit edit) {
   if (lastEdit != edit) undoText = text;
   lastEdit = edit;
 }
 
-void TextEditing::Undo(const Accepts& accepts) {
+void EditTextEngine::Undo(const Accepts& accepts) {
   const FWDynamicString before = text;
   const std::string undone(undoText.View());
   if (Take(undone, int32_t(undone.size()), accepts)) undoText = before;
 }
 
-void TextEditing::Delete(bool isForwards, const Accepts& accepts) {
+void EditTextEngine::Delete(bool isForwards, const Accepts& accepts) {
   SaveUndo(Edit::deletion);
   const FWTextRange before = selection;
   if (selection.IsEmpty()) {
     const int32_t caret = selection.start;
     const int32_t other = isForwards ? FWNextCharacter(text, caret) : FWPreviousCharacter(text, caret);
-    Select(std::min(caret, other), std::max(caret, other));
+    SetSelection(std::min(caret, other), std::max(caret, other));
   }
-  if (!Replace({}, accepts)) Select(before.start, before.end);
+  if (!Replace({}, accepts)) SetSelection(before.start, before.end);
 }
 
 // ---- Keys ----
 
-bool TextEditing::HandleKey(const FWEvent& event, bool allowsUndo, const Accepts& accepts) {
+bool EditTextEngine::HandleKey(const FWEvent& event, bool allowsUndo, const Accepts& accepts) {
   using namespace key_characters;
   const int32_t character = event.GetCharacter();
   if (event.IsCommand()) {

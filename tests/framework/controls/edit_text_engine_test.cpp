@@ -1,4 +1,4 @@
-#include "framework/controls/text_editing.h"
+#include "framework/controls/edit_text_engine.h"
 
 #include <gtest/gtest.h>
 
@@ -10,32 +10,32 @@ using namespace key_characters;
 
 // A field of text, and a person at the keyboard.
 struct Typist {
-  TextEditing editing;
-  TextEditing::Accepts accepts;
+  EditTextEngine engine;
+  EditTextEngine::Accepts accepts;
 
   Typist& Key(int32_t character, uint16_t modifiers = 0) {
     FWEvent event(FWEvent::kKeyDown, nullptr, modifiers);
     event.message = character;
-    editing.HandleKey(event, true, accepts);
+    engine.HandleKey(event, true, accepts);
     return *this;
   }
   Typist& Type(const char* text) {  // one character
     FWEvent event(FWEvent::kKeyDown, nullptr, 0);
     event.message = uint8_t(text[0]);
     std::snprintf(event.text, sizeof event.text, "%s", text);
-    editing.HandleKey(event, true, accepts);
+    engine.HandleKey(event, true, accepts);
     return *this;
   }
   std::string Shown() const {  // with the selection in brackets
-    std::string text(editing.GetText().View());
-    text.insert(size_t(editing.GetSelection().end), "]");
-    return text.insert(size_t(editing.GetSelection().start), "[");
+    std::string text(engine.GetText().View());
+    text.insert(size_t(engine.GetSelection().end), "]");
+    return text.insert(size_t(engine.GetSelection().start), "[");
   }
 };
 
 }  // namespace
 
-TEST(TextEditing, MovesAndSelectsByWholeCharacters) {
+TEST(EditTextEngine, MovesAndSelectsByWholeCharacters) {
   Typist typist;
   typist.Type("a").Type("é").Type("語").Type("b");
   EXPECT_EQ(typist.Shown(), "aé語b[]");
@@ -52,7 +52,7 @@ TEST(TextEditing, MovesAndSelectsByWholeCharacters) {
 }
 
 // Others count in bytes, or have an older text in mind.
-TEST(TextEditing, StaysBetweenCharacters) {
+TEST(EditTextEngine, StaysBetweenCharacters) {
   const struct {
     const char* text;
     int32_t start, end;
@@ -65,46 +65,46 @@ TEST(TextEditing, StaysBetweenCharacters) {
   };
   for (const auto& each : cases) {
     Typist typist;
-    typist.editing.SetText(each.text);
-    typist.editing.Select(each.start, each.end);
+    typist.engine.SetText(each.text);
+    typist.engine.SetSelection(each.start, each.end);
     EXPECT_EQ(typist.Shown(), each.shown);
-    EXPECT_EQ(typist.Type("X").editing.GetText(), each.typed);
+    EXPECT_EQ(typist.Type("X").engine.GetText(), each.typed);
 
     Typist other;  // where the same places were right before
-    other.editing.SetText("abcdef");
-    other.editing.Select(each.start, each.end);
-    other.editing.SetText(each.text);
+    other.engine.SetText("abcdef");
+    other.engine.SetSelection(each.start, each.end);
+    other.engine.SetText(each.text);
     EXPECT_EQ(other.Shown(), each.shown);
   }
 }
 
-TEST(TextEditing, UndoesARunOfTypingAndItsUndoing) {
+TEST(EditTextEngine, UndoesARunOfTypingAndItsUndoing) {
   Typist typist;
-  typist.editing.SetText("old ");
+  typist.engine.SetText("old ");
   typist.Key(kEnd).Type("n").Type("e").Type("w").Key('Z', FWEvent::kCommand);
   EXPECT_EQ(typist.Shown(), "old []");
   typist.Key('Z', FWEvent::kCommand);
   EXPECT_EQ(typist.Shown(), "old new[]");
 }
 
-TEST(TextEditing, KeepsItsTextWhenAChangeIsRefused) {
+TEST(EditTextEngine, KeepsItsTextWhenAChangeIsRefused) {
   Typist typist;
   typist.accepts = [](const FWDynamicString& text) {
     return FWStringPattern(kFWUnsignedInteger, false)->MatchesPrefix(text);
   };
   typist.Type("1").Type("2").Type("a");
   EXPECT_EQ(typist.Shown(), "12[]");
-  typist.editing.Select(0, 1);
+  typist.engine.SetSelection(0, 1);
   typist.Type("-");
   EXPECT_EQ(typist.Shown(), "[1]2");
 }
 
-TEST(TextEditing, ExtendsTheSelectionFromTheEndThatIsFarther) {
+TEST(EditTextEngine, ExtendsTheSelectionFromTheEndThatIsFarther) {
   Typist typist;
-  typist.editing.SetText("0123456789");
-  typist.editing.Select(3, 7);
-  typist.editing.Extend(4);
+  typist.engine.SetText("0123456789");
+  typist.engine.SetSelection(3, 7);
+  typist.engine.Extend(4);
   EXPECT_EQ(typist.Shown(), "0123[456]789");
-  typist.editing.Extend(9);
+  typist.engine.Extend(9);
   EXPECT_EQ(typist.Shown(), "0123[45678]9");
 }

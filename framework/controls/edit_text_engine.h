@@ -9,7 +9,7 @@
 
 // The text of a field, and what is selected in it; knows nothing of drawing. Places are bytes and lie between
 // characters.
-class TextEditing {
+class EditTextEngine {
  public:
   using Accepts = std::function<bool(const FWDynamicString& text)>;
 
@@ -20,9 +20,9 @@ class TextEditing {
   const FWTextRange& GetSelection() const { return selection; }
   std::string_view GetSelectedText() const;
   int32_t GetAnchor() const { return anchor; }  // the end that stays when the selection is extended
-  void Select(int32_t start, int32_t end);
+  void SetSelection(int32_t start, int32_t end);
   void SelectUpTo(int32_t end, int32_t fixedEnd);
-  void PlaceCaret(int32_t place) { Select(place, place); }
+  void PlaceCaret(int32_t place) { SetSelection(place, place); }
 
   // Whether the key was one for the text, even if it changed nothing.
   bool HandleKey(const FWEvent& event, bool allowsUndo, const Accepts& accepts);
