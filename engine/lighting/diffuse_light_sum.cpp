@@ -64,7 +64,7 @@ void SumDiffuseLight(ShadingSampleRec& sample) {
   Record(indirectLight.ofPhotons, shown * sample.photonLight);
   Color3 color = AddAmbientLight(sample, light.front) * surface;
   if (sample.flags & kFeatureTranslucency) color += material.translucency * surface * light.back;
-  if (sample.group->causticMaps) color += surface * CausticLight(sample);
+  AddCausticLight(sample, surface, color);
   color *= indirectLight.scale;
   AddOwnLight(sample, color);
 

@@ -42,7 +42,7 @@ Cut FindCut(std::span<const double> sums, double energy, double unit) {
 
 class RegionSplitter {
  public:
-  RegionSplitter(const float* image, int32_t width, GrowArray<EnergyRegion>& regions)
+  RegionSplitter(const float* image, int32_t width, GrowArray<SplitRegion>& regions)
       : image(image), width(width), regions(regions) {}
   ~RegionSplitter() {
     rows.Free();
@@ -50,7 +50,7 @@ class RegionSplitter {
     waiting.Free();
   }
 
-  bool Run(const EnergyRegion& whole) {
+  bool Run(const SplitRegion& whole) {
     if (!rows.Reserve(whole.Height()) || !columns.Reserve(whole.Width()) || !waiting.Append(whole))
       return false;
     while (waiting.count > 0) {
@@ -60,7 +60,7 @@ class RegionSplitter {
   }
 
  private:
-  void Sum(const EnergyRegion& region) {
+  void Sum(const SplitRegion& region) {
     rows.count = region.Height();
     columns.count = region.Width();
     std::ranges::fill(columns, 0.0);
@@ -89,7 +89,7 @@ class RegionSplitter {
   }
 
   // Takes the dark edges off. False when there are none.
-  bool Trim(EnergyRegion& region) {
+  bool Trim(SplitRegion& region) {
     const int32_t across = region.Width(), down = region.Height();
     constexpr double kDark = 0.001;
     const auto trim = [](const GrowArray<double>& sums, int32_t& start, int32_t& end) {
@@ -105,7 +105,7 @@ class RegionSplitter {
     return region.Width() < across || region.Height() < down;
   }
 
-  bool Split(EnergyRegion region) {
+  bool Split(SplitRegion region) {
     Sum(region);
     if (Trim(region)) Sum(region);
     region.energy = std::accumulate(rows.begin(), rows.end(), 0.0);
@@ -121,7 +121,7 @@ class RegionSplitter {
     const Cut row = cutsRows ? find(rows) : Cut(), column = cutsColumns ? find(columns) : Cut();
     const bool isRow = cutsRows && (!cutsColumns || row.miss < column.miss);
     const Cut& cut = isRow ? row : column;
-    EnergyRegion first = region, second = region;
+    SplitRegion first = region, second = region;
     (isRow ? first.bottom : first.right) = (isRow ? second.top : second.left) =
         cut.place + (isRow ? region.top : region.left);
     const auto share = int64_t(double(region.lights) * cut.before / region.energy + 0.5);
@@ -132,15 +132,15 @@ class RegionSplitter {
 
   const float* image;
   const int32_t width;
-  GrowArray<EnergyRegion>& regions;
-  GrowArray<EnergyRegion> waiting;
+  GrowArray<SplitRegion>& regions;
+  GrowArray<SplitRegion> waiting;
   GrowArray<double> rows, columns;  // sums of the region at hand
 };
 
 }  // namespace
 
 bool SplitIntoRegions(const float* image, int32_t width, int32_t height, int64_t lightCount,
-                      GrowArray<EnergyRegion>& regions) {
+                      GrowArray<SplitRegion>& regions) {
   regions.count = 0;
   return RegionSplitter(image, width, regions).Run({0, 0, width, height, lightCount});
 }

@@ -134,7 +134,7 @@ static void TakeSums(const LightSampleSums& sums, LightSampleState& state) {
 static bool AskWholeArea(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal, bool castsRays,
                          LightSampleState& state) {
   WholeLight whole;
-  if (!SeeWholeLight(light, sample.point, whole)) return false;
+  if (!ShdwAreaLightForRay(light, sample.point, whole)) return false;
   state.color = whole.color;
   Vec3FromPoint(state.direction, whole.direction);
   state.cosine = Vec3Dot(normal, state.direction);
@@ -150,8 +150,8 @@ float AttenuationAt(const LightRec& light, const Point& place) {
   return Attenuation(light, Vec3FromPoint(direction, PointScale(way, way, 1 / distance)), distance);
 }
 
-bool AskArea(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal, bool castsRays,
-             LightSampleState& state) {
+bool ShdwAreaLightAtSample(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal,
+                           bool castsRays, LightSampleState& state) {
   AreaLightQuery query(sample, light, normal);
   if (!query.MayReach()) return false;
   state.factor = AttenuationAt(light, sample.point);
@@ -168,7 +168,8 @@ bool AskArea(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal
 static bool IsLitFromArea(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal,
                           LightSampleState& state) {
   const bool hasShadows = sample.flags & kFeatureShadows;
-  if (!AskArea(sample, light, normal, hasShadows && light.flags & kLightRayTracedShadows, state))
+  if (!ShdwAreaLightAtSample(sample, light, normal, hasShadows && light.flags & kLightRayTracedShadows,
+                             state))
     return false;
   if (!hasShadows || !light.shadow) return true;
   Color3 passing{1, 1, 1};
@@ -221,7 +222,7 @@ bool LightReaches(ShadingSampleRec& sample, const LightRec& light, const Vec3& n
 }
 
 bool LightContribution(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal) {
-  if (light.photonSettings < 0 || !PhotonsReplaceLight(sample, light)) {
+  if (light.photonSettings < 0 || !PhmpLightContribution(sample, light)) {
     return LightReaches(sample, light, normal);
   }
   AnswerOf(sample, light) = {};

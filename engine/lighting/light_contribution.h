@@ -25,8 +25,8 @@ bool PassesRayShadows(ShadingSampleRec& sample, const LightRec& light);
 float AttenuationAt(const LightRec& light, const Point& place);
 
 // What a light with a surface gives to the sample. False when nothing arrives.
-bool AskArea(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal, bool castsRays,
-             LightSampleState& answer);
+bool ShdwAreaLightAtSample(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal,
+                           bool castsRays, LightSampleState& answer);
 
 float FogAmount(float distance);
 

@@ -23,10 +23,7 @@ namespace engine {
 // strength at that range.
 static void ReadRange(LightRec& light) {
   ReadField(light.range);
-  if (light.range > 0) {
-    light.inverseRange = 1 / light.range;
-    return;
-  }
+  if (light.range > 0) return;
   light.flags &= ~kLightRange;
   if (light.range == 0) return;
   light.flags2 |= kLightInverseSquare;
@@ -51,7 +48,6 @@ static void ReadDisc(LightRec& light) {
   if (radius > 0 && grid != 0 && !(light.flags & kLightParallel)) {
     light.radius = radius;
     light.sampleGrid = grid;
-    light.sampleGridStep = 2.0f / grid;
   } else {
     light.flags &= ~kLightSampledShadows;
   }

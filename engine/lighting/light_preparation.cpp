@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "common/four_char_code.h"
+#include "engine/lighting/area_lights/area_light_blockers.h"
 #include "engine/lighting/area_lights/area_light_sampler.h"
 #include "engine/lighting/area_lights/mesh_light_build.h"
 #include "engine/lighting/falloff_curve.h"
@@ -38,7 +39,7 @@ static void ShdwPrepareFalloff(LightRec& light) {
 
 static void ShdwPrepareAreaLight(LightRec& light) {
   if (!light.sampler) return;
-  if (!BuildAreaLight(light)) return ReportOutOfMemory(kTag, 1, 1024);
+  if (!light.sampler->Build(light)) return ReportOutOfMemory(kTag, 1, 1024);
   const AreaLightShape* shape = light.sampler->shape;
   if (light.flags3 & kLightMesh || (shape && shape->blockerDistance != 0)) frame.needsRayTracer = true;
 }

@@ -41,7 +41,7 @@ static Color3 LightAfterShadows(ShadingSampleRec& sample, const LightRec& light)
   if (!(light.flags & kLightRayTracedShadows)) return state.color * cosine;
   if (light.sampler) {
     LightSampleState shadowed;
-    const bool arrives = AskArea(sample, light, sample.normal, true, shadowed);
+    const bool arrives = ShdwAreaLightAtSample(sample, light, sample.normal, true, shadowed);
     return arrives ? shadowed.color * FrontCosine(shadowed) : Color3();
   }
   const Color3 passing = PassesRayShadows(sample, light) ? state.color : Color3();

@@ -6,10 +6,10 @@
 #include <span>
 
 #include "common/saturated.h"
-#include "engine/lighting/area_lights/random_steps.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/secondary_rays.h"
 #include "engine/runtime/color_math.h"
+#include "engine/runtime/random_numbers.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/shading/shaders/shader_host.h"
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstdint>
+#include <initializer_list>
 
 #include "common/byte_order.h"
 #include "common/pstring.h"
@@ -138,6 +139,8 @@ void BfioWriteZeros(FileSpec* file, uint64_t count);
 void BfioWriteByte(FileSpec* file, uint8_t value);
 void BfioWriteShort(FileSpec* file, uint16_t value);
 void BfioWriteLong(FileSpec* file, uint32_t value);
+void BfioWriteShorts(FileSpec* file, std::initializer_list<uint16_t> values);
+void BfioWriteLongs(FileSpec* file, std::initializer_list<uint32_t> values);
 void BfioWrite24(FileSpec* file, uint32_t value);  // bits 16-23, 8-15 and 0-7
 void BfioWriteLongLE(FileSpec* file, uint32_t value);
 void BfioWriteLongLE64(FileSpec* file, uint32_t first, uint32_t second);

@@ -108,6 +108,13 @@ void BfioWriteFloat(FileSpec* file, float value) { AppendBigEndian(file, FiniteO
 void BfioWriteFloatLE(FileSpec* file, float value) { AppendLittleEndian(file, FiniteOrZero(value)); }
 void BfioWriteDoubleLE(FileSpec* file, double value) { AppendLittleEndian(file, FiniteOrZero(value)); }
 
+void BfioWriteShorts(FileSpec* file, std::initializer_list<uint16_t> values) {
+  for (const uint16_t value : values) BfioWriteShort(file, value);
+}
+void BfioWriteLongs(FileSpec* file, std::initializer_list<uint32_t> values) {
+  for (const uint32_t value : values) BfioWriteLong(file, value);
+}
+
 void BfioWrite24(FileSpec* file, uint32_t value) {
   BfioWriteByte(file, uint8_t(value >> 16));
   BfioWriteShort(file, uint16_t(value));

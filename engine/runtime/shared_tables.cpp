@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "engine/runtime/heaps.h"
+#include "engine/runtime/random_numbers.h"
 
 namespace engine {
 
@@ -21,28 +22,20 @@ void PlixBuildDitherMatrix() {
 
 // Draws points of the square from -1 to 1 until 2048 have fallen into the unit circle. Nobody keeps them,
 // but all later draws of a run start from the state that they leave.
-static uint32_t DrawUnitCircle(uint32_t state) {
-  const auto draw = [&state] {
-    state = NextRandom(state);
-    return int32_t(state) * 0x1p-31;
-  };
+static void DrawUnitCircle(RandomSteps& random) {
   for (int inside = 0; inside < 2048;) {
-    const double x = draw();
-    const double y = draw();
+    const double x = random.Offset();
+    const double y = random.Offset();
     if (x * x + y * y < 1) ++inside;
   }
-  return state;
 }
 
 bool PlixBuildRandomTables() {
   tables.EngineRandomState = 1;
   if (!InitLatticeNoise(CacheAlloc, &tables.EngineRandomState)) return false;
-  uint32_t state = tables.EngineRandomState;
-  for (float& value : tables.RandomFloatTable) {
-    state = NextRandom(state);
-    value = float(state >> 24) / 256;
-  }
-  tables.EngineRandomState = DrawUnitCircle(state);
+  RandomNumbers random;
+  for (float& value : tables.RandomFloatTable) value = float(random.Draw(8)) / 256;
+  DrawUnitCircle(random);
   return true;
 }
 
@@ -53,12 +46,9 @@ void BuildByteFractionTable() {
 bool InitLatticeNoise(void* (*allocate)(uint64_t), uint32_t* seed) {
   tables.latticeNoise = static_cast<float*>(allocate(kLatticeNoiseSize * sizeof(float)));
   if (!tables.latticeNoise) return false;
-  uint32_t state = seed ? *seed : 1;
-  for (int i = 0; i < kLatticeNoiseSize; ++i) {
-    state = NextRandom(state);
-    tables.latticeNoise[i] = float(state * 2.328306436e-10);
-  }
-  if (seed) *seed = state;
+  RandomSteps random{seed ? *seed : 1};
+  for (int i = 0; i < kLatticeNoiseSize; ++i) tables.latticeNoise[i] = float(random.Step() * 2.328306436e-10);
+  if (seed) *seed = random.state;
   for (uint32_t z = 0; z < std::size(tables.latticeAlongZ); ++z)
     tables.latticeAlongZ[z] = tables.latticeNoise[z * kLatticeHashZ & kLatticeHashMask];
   return true;

@@ -2,11 +2,8 @@
 
 #include <cstdint>
 
-// Tables that live for a whole run, and the engine's random numbers. Draws are part of the picture: whoever
-// draws keeps the order.
+// Tables that live for a whole run.
 namespace engine {
-
-constexpr uint32_t NextRandom(uint32_t state) { return state * 1103515245u + 12345u; }
 
 inline constexpr int kLatticeNoiseSize = 4097;
 
@@ -18,25 +15,12 @@ struct SharedTables {
   uint32_t DitherMatrix[16][16] = {};  // thresholds 1 to 255
   float RandomFloatTable[256] = {};    // [0, 1) in steps of 1/256
   float ByteFractionTable[256] = {};   // a colour byte as a fraction
-  uint32_t EngineRandomState = 1;
+  uint32_t EngineRandomState = 1;      // of `RandomNumbers`
   float* latticeNoise = nullptr;  // kLatticeNoiseSize random values from 0 to 1, behind all procedural noise
   // The same in the order in which a walk along z meets them, and on beyond the end for a load of four.
   float latticeAlongZ[kLatticeHashMask + 4] = {};
 };
 inline SharedTables tables;
-
-// Keeps the engine's random state at hand for the length of a row.
-class RandomNumbers {
- public:
-  ~RandomNumbers() { tables.EngineRandomState = state; }
-  uint32_t Draw(int bits) {
-    state = NextRandom(state);
-    return state >> (32 - bits);
-  }
-
- private:
-  uint32_t state = tables.EngineRandomState;
-};
 
 void PlixBuildDitherMatrix();
 bool PlixBuildRandomTables();  // false when the noise table has no room

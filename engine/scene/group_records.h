@@ -12,7 +12,7 @@
 namespace engine {
 
 struct BakedMesh;
-struct CausticMapLink;
+struct CausticMapListEntry;
 struct DeformationBlock;
 struct GroupRec;
 struct GroupLayerList;
@@ -301,7 +301,7 @@ struct GroupRec : GroupTraits {
   int32_t vertexLightPlace = 0, facetLightPlace = 0;  // of baked light; 0 when the group has none of it
 
   BakedMesh* bakedMesh = nullptr;
-  CausticMapLink* causticMaps = nullptr;
+  CausticMapListEntry* causticMaps = nullptr;
   float bumpScale = 1;
   GroupLayerList* renderLayers = nullptr;
 };

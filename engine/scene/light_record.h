@@ -86,12 +86,11 @@ struct LightRec {
   uint32_t flags2 = 0;  // LightFlag2
   uint32_t flags3 = 0;  // LightFlag3
 
-  float range = 0, inverseRange = 0;
+  float range = 0;
   float inverseSquareReference = 0;
   float shadowRange = 0, inverseShadowRange = 0;
   float radius = 0;
-  uint32_t sampleGrid = 0;  // samples on a side of the disc
-  float sampleGridStep = 0;
+  uint32_t sampleGrid = 0;      // samples on a side of the disc
   uint32_t subSampleIndex = 0;  // into the ray tracer's table of sampled shadows
 
   float coneExponent = 1;

@@ -158,7 +158,7 @@ void IlluminateSample(ShadingSampleRec& sample) {
   if (flags & kFeatureSpecular) result += light.specular * material.specular;
   if (flags & kFeatureTranslucency) result += material.translucency * (light.back * surface);
   if (flags & kFeatureAddedColor) result += material.addedColor;
-  if (sample.group->causticMaps) result += material.surface * CausticLight(sample);
+  AddCausticLight(sample, material.surface, result);
   result += sample.reflection * material.reflectivity;
 
   sample.alpha = material.alpha;

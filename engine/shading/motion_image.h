@@ -16,6 +16,12 @@ struct MotionVector {
   uint32_t colorBehind = 0;  // found out when the blur is drawn
 
   bool IsMoving() const { return dx != 0 || dy != 0; }
+
+  // Nobody needs the way of a pixel that is smeared. Then its place holds what the smear has met: the mean
+  // alpha of what moves there, 1 at least, and the share of light that comes from beside the picture.
+  void KeepMet(float alpha, float fromOutside) { dx = alpha, dy = fromOutside; }
+  float AlphaMet() const { return dx; }
+  float CoverageFromOutside() const { return dy; }
 };
 
 // Movement is known in a margin of one pixel around the picture too, so that the one of pixel (x, y) lies at

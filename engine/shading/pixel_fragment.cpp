@@ -4,7 +4,7 @@
 
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/frame_state.h"
-#include "engine/runtime/shared_tables.h"
+#include "engine/runtime/random_numbers.h"
 
 namespace engine {
 
@@ -35,10 +35,6 @@ void MergePixelFragment(uint32_t& color, uint32_t& transmission, uint32_t fragme
   transmission = WordOfColor(passing);
 }
 
-uint32_t DrawDither() {
-  if (!frame.settings.dithering) return 8;
-  tables.EngineRandomState = NextRandom(tables.EngineRandomState);
-  return tables.EngineRandomState >> 28;
-}
+uint32_t DrawDither() { return frame.settings.dithering ? RandomNumbers().Draw(4) : 8; }
 
 }  // namespace engine

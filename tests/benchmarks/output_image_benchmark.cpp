@@ -11,8 +11,8 @@
 #include "engine/runtime/file_spec.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
+#include "engine/runtime/random_numbers.h"
 #include "engine/runtime/rectangles.h"
-#include "engine/runtime/shared_tables.h"
 
 // A frame of 1920 x 1080 with flat ground, soft shading with its noise, and a rough texture.
 namespace engine {
@@ -22,7 +22,7 @@ constexpr int32_t kWidth = 1920, kHeight = 1080, kBandHeight = 100;
 
 uint32_t Pixel(int32_t x, int32_t y) {
   const double dx = (x - 700) / 400.0, dy = (y - 540) / 400.0, depth = 1 - dx * dx - dy * dy;
-  const uint32_t noise = (tables.EngineRandomState = NextRandom(tables.EngineRandomState)) >> 28;
+  const uint32_t noise = RandomNumbers().Draw(4);
   if (depth > 0) {
     const auto light = [=](double strength) {
       return uint8_t((uint32_t(strength * std::sqrt(depth) * 4000) + noise) >> 4);

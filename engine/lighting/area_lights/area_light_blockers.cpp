@@ -1,3 +1,5 @@
+#include "engine/lighting/area_lights/area_light_blockers.h"
+
 #include <algorithm>
 #include <cmath>
 #include <utility>

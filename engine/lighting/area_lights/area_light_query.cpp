@@ -86,7 +86,7 @@ bool AreaLightQuery::Evaluate(bool withShadowRays) {
   if (sampler.shape && sample.parent && sampler.shape->raySamples == 0) return false;
   const bool arrives = light.flags3 & kLightMesh ? MeshLightEvaluate(*this)
                        : sampler.shape           ? EvaluateRectangle(*this)
-                                                 : EvaluateBall(*this);
+                                                 : EvaluateDisc(*this);
   for (LightSampleSum* sum : {&sums.front, &sums.back, &sums.specular}) {
     if (sampler.image) {
       sum->color = ImageColour(sampler, sum->color, sampler.imageNormalizer) * light.intensity;
@@ -221,7 +221,7 @@ bool AreaLightQuery::SpecularForGI(Color3& color, Point& direction) const {
   return LargestPart(color) > kDark;
 }
 
-bool SeeWholeLight(const LightRec& light, const Point& place, WholeLight& result) {
+bool ShdwAreaLightForRay(const LightRec& light, const Point& place, WholeLight& result) {
   const AreaLightSampler& sampler = *light.sampler;
   const AreaLightNode& whole = sampler.wholeLight;
   if (!sampler.shape) {

@@ -93,6 +93,6 @@ struct WholeLight {
   Color3 color;
   Point direction;
 };
-bool SeeWholeLight(const LightRec& light, const Point& place, WholeLight& result);
+bool ShdwAreaLightForRay(const LightRec& light, const Point& place, WholeLight& result);
 
 }  // namespace engine

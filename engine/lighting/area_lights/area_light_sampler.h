@@ -64,14 +64,12 @@ struct AreaLightSampler {
 
   GrowArray<MeshLightFacet> facets;
   GrowArray<MeshLightCluster> clusters;
+
+  // For a frame: makes the nodes of a rectangle or a ball. False without memory.
+  bool Build(LightRec& light);
 };
 
-// ---- Preparing a frame ----
-
-// Makes the nodes of a rectangle or a ball. False without memory.
-bool BuildAreaLight(LightRec& light);
-
-// Once rays can be traced: parts with something close before them stop to shine.
-void CullBlockedNodes(LightRec& light);
+// What holds for all nodes of a rectangle together, once none of them will change any more.
+void FinishRectangle(const LightRec& light);
 
 }  // namespace engine

@@ -54,7 +54,7 @@ class FacingDisc {
 
 }  // namespace
 
-bool EvaluateBall(AreaLightQuery& query) {
+bool EvaluateDisc(AreaLightQuery& query) {
   Point towards;
   if (!PointNormalize(PointSubtract(towards, query.place, query.light.position))) return false;
   const FacingDisc disc(query.light, query.place, towards);

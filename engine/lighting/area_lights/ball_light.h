@@ -5,6 +5,6 @@ namespace engine {
 struct AreaLightQuery;
 
 // A ball looks like a disc from everywhere.
-bool EvaluateBall(AreaLightQuery& query);
+bool EvaluateDisc(AreaLightQuery& query);
 
 }  // namespace engine

@@ -15,7 +15,7 @@ double RectangleSolidAngleOnAxis(double width, double height, double distance) {
 }
 
 // Half the sum of the edges' normals, each as long as the angle under which the edge is seen.
-double IrradianceVector(std::span<const Point> corners, const Point& place, Point& direction) {
+double PolygonIrradianceVector(std::span<const Point> corners, const Point& place, Point& direction) {
   const auto towards = [&](const Point& corner) {
     Point way;
     PointSetLength(PointSubtract(way, corner, place), 1);

@@ -12,6 +12,6 @@ double RectangleSolidAngleOnAxis(double width, double height, double distance);
 
 // What a polygon that shines with strength 1 gives to a surface that faces `direction`, where it gives most.
 // 0, without a direction, when the place lies in the polygon's plane.
-double IrradianceVector(std::span<const Point> corners, const Point& place, Point& direction);
+double PolygonIrradianceVector(std::span<const Point> corners, const Point& place, Point& direction);
 
 }  // namespace engine

@@ -93,7 +93,7 @@ bool BuildImageNodes(const LightRec& light, int64_t count) {
   if (!MakeLightCurve(layer->image.toneCurve, sampler.imageCurve)) return false;
   const StoredTexels texels(*layer);
   GrowArray<float> energy;
-  GrowArray<EnergyRegion> regions;
+  GrowArray<SplitRegion> regions;
   const auto colorAt = [&](int64_t x, int64_t y) {
     return texels.At(across.first + int32_t(x), up.first + int32_t(y));
   };
@@ -107,7 +107,7 @@ bool BuildImageNodes(const LightRec& light, int64_t count) {
   if (isBuilt) {
     const RectangleView view(light);
     Color3 sum;
-    for (const EnergyRegion& region : regions) {
+    for (const SplitRegion& region : regions) {
       Color3 color;
       for (int32_t y = region.top; y < region.bottom; ++y) {
         for (int32_t x = region.left; x < region.right; ++x) color += colorAt(x, y);

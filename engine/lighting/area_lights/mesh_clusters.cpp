@@ -5,7 +5,7 @@
 #include <cmath>
 #include <limits>
 
-#include "engine/lighting/axes.h"
+#include "engine/runtime/axes.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/vector_math.h"
 

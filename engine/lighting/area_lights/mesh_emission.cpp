@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "engine/lighting/area_lights/random_steps.h"
 #include "engine/raytracing/hit_shading.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/runtime/color_math.h"
+#include "engine/runtime/random_numbers.h"
 #include "engine/runtime/rounding.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/shading/sample_defaults.h"
@@ -39,7 +39,7 @@ static Color3 EmittedColorAt(RayContextRec& ray, FacetRec& source, const FacetPl
 // The surface looks the same all over a triangle.
 static bool IsEven(const GroupRec& group) { return group.channels == 0 && !(group.flags & kGroupHasColors); }
 
-Color3 EmittedColor(const MeshLightFacet& facet, double sampleCount) {
+Color3 MeshLightEmission(const MeshLightFacet& facet, double sampleCount) {
   constexpr uint32_t kSeed = 2184;
   ShadingSampleRec asker;
   SetSampleDefaults(asker);

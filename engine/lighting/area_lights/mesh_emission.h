@@ -6,6 +6,6 @@ namespace engine {
 
 // What the facet's surface shines by itself, as the mean of so many of its points. The surface may be uneven
 // through maps, shaders and colours of vertices. Needs the ray tracer.
-Color3 EmittedColor(const MeshLightFacet& facet, double sampleCount);
+Color3 MeshLightEmission(const MeshLightFacet& facet, double sampleCount);
 
 }  // namespace engine

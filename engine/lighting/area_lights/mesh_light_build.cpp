@@ -67,7 +67,7 @@ static void ShadeFacets(const LightRec& light) {
   GrowArray<MeshLightFacet>& facets = light.sampler->facets;
   const double samplesPerArea = kSamplesPerFacet * double(facets.count) / TotalArea(facets);
   for (MeshLightFacet& facet : facets) {
-    facet.color = light.color * EmittedColor(facet, facet.area * samplesPerArea + 1);
+    facet.color = light.color * MeshLightEmission(facet, facet.area * samplesPerArea + 1);
     facet.brightness = LargestPart(facet.color);
   }
   const auto isDark = [](const MeshLightFacet& facet) { return !(facet.brightness > kDark); };

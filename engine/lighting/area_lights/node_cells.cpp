@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/lighting/area_lights/random_steps.h"
+#include "engine/lighting/radical_inverse.h"
 
 namespace engine {
 

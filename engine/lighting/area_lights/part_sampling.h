@@ -4,8 +4,8 @@
 #include <cstdint>
 #include <span>
 
-#include "engine/lighting/area_lights/random_steps.h"
 #include "engine/lighting/area_lights/seen_part.h"
+#include "engine/runtime/random_numbers.h"
 
 namespace engine {
 

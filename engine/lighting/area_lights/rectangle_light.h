@@ -30,9 +30,6 @@ class RectangleView {
   Point axisX;  // of length 1
 };
 
-// What holds for all nodes together, once none of them will change any more.
-void FinishRectangle(const LightRec& light);
-
 bool EvaluateRectangle(AreaLightQuery& query);
 
 }  // namespace engine

@@ -14,7 +14,7 @@ double SeenPart::FindNearby(std::span<const Point> corners, const Point& normal,
                             const Point& place) {
   constexpr double kEdgeOn = 1e-6;
   Point most;
-  const double strength = IrradianceVector(corners, place, most);
+  const double strength = PolygonIrradianceVector(corners, place, most);
   if (!(strength > 0)) return 0;
   PointScale(direction, most, PointDot(most, direction) < 0 ? -1 : 1);
   distance = std::sqrt(std::max(std::fabs(PointDot(normal, direction)), kEdgeOn) * area / strength);

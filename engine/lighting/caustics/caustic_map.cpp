@@ -24,19 +24,19 @@ static bool AddPhoton(CausticMap& map, const Point& place, const Color3& light) 
 }
 
 static bool IsLinked(const GroupRec& group, const CausticMap& map) {
-  const CausticMapLink* link = group.causticMaps;
+  const CausticMapListEntry* link = group.causticMaps;
   while (link && link->map != &map) link = link->next;
   return link;
 }
 
-void CausticMap::Keep(const Point& place, const Color3& arriving, GroupRec& group) {
-  if (!AddPhoton(*this, place, arriving)) {
-    return ReportNoMemoryForCaustics(uint64_t(photons.count) * sizeof(CausticPhoton));
+void CausticDeposit(CausticMap& map, const Point& place, const Color3& light, GroupRec& group) {
+  if (!AddPhoton(map, place, light)) {
+    return ReportNoMemoryForCaustics(uint64_t(map.photons.count) * sizeof(CausticPhoton));
   }
-  if (IsLinked(group, *this)) return;
-  auto* link = EngineNew<CausticMapLink>();
-  if (!link) return ReportNoMemoryForCaustics(sizeof(CausticMapLink));
-  *link = {this, group.causticMaps};
+  if (IsLinked(group, map)) return;
+  auto* link = EngineNew<CausticMapListEntry>();
+  if (!link) return ReportNoMemoryForCaustics(sizeof(CausticMapListEntry));
+  *link = {&map, group.causticMaps};
   group.causticMaps = link;
 }
 
@@ -89,7 +89,7 @@ static bool MarkSurroundings(CausticMap& map) {
   if (!map.surroundings.Reserve(words)) return false;
   map.surroundings.count = words;
   std::ranges::fill(map.surroundings, 0);
-  for (const CausticMap::Cell& cell : map.cells) {
+  for (const CausticCell& cell : map.cells) {
     for (const int x : {-1, 0, 1}) {
       for (const int y : {-1, 0, 1}) {
         for (const int z : {-1, 0, 1}) {
@@ -112,10 +112,10 @@ static bool SortMap(CausticMap& map) {
   return FindCells(map) && MarkSurroundings(map);
 }
 
-void CausticMap::Sort() {
-  reach = box;
-  reach.Grow({radius, radius, radius});
-  if (!SortMap(*this)) ReportNoMemoryForCaustics(HeapLastRefused());
+void CausticIndexMap(CausticMap& map) {
+  map.reach = map.box;
+  map.reach.Grow({map.radius, map.radius, map.radius});
+  if (!SortMap(map)) ReportNoMemoryForCaustics(HeapLastRefused());
 }
 
 // ---- Light ----
@@ -148,12 +148,12 @@ Color3 CausticMap::SumAround(const Point& place) const {
   const auto before = [](int64_t cell) { return std::max<int64_t>(cell - 1, 0); };
   const auto behind = [](int64_t cell) { return std::min(cell + 1, kLastCell); };
   const Vec3 middle = Vec3Of(place);
-  const Cell* cell = cells.begin();
+  const CausticCell* cell = cells.begin();
   for (int64_t i = before(x); i <= behind(x); ++i) {
     for (int64_t j = before(y); j <= behind(y); ++j) {
       const uint64_t last = KeyOf(i, j, behind(z));
       cell = std::lower_bound(cell, cells.end(), KeyOf(i, j, before(z)),
-                              [](const Cell& each, uint64_t key) { return each.key < key; });
+                              [](const CausticCell& each, uint64_t key) { return each.key < key; });
       const int64_t first = cell->first;
       while (cell->key <= last) ++cell;
       AddPhotons(*this, photons.begin() + first, photons.begin() + cell->first, middle, sum);
@@ -167,10 +167,10 @@ static float Shaped(float light, float exponent) {
   return exponent == 1 ? light : CurvePower(light, exponent);
 }
 
-Color3 CausticMap::LightAt(const Point& place) const {
-  const Color3 light = SumAround(place) * float(1 / evenSum);
-  return Color3{Shaped(light.red, exponent), Shaped(light.green, exponent), Shaped(light.blue, exponent)} *
-         strength;
+Color3 CausticMapLookup(const CausticMap& map, const Point& place) {
+  const Color3 light = map.SumAround(place) * float(1 / map.evenSum);
+  const auto shaped = [&](float part) { return Shaped(part, map.exponent); };
+  return Color3{shaped(light.red), shaped(light.green), shaped(light.blue)} * map.strength;
 }
 
 // ---- A new map ----
@@ -227,8 +227,8 @@ static double EvenSumLike(const GrowArray<CausticMap*>& others, double radius, d
   return alike != others.end() ? (*alike)->evenSum : EvenSum(radius, bell);
 }
 
-CausticMap* NewCausticMap(const LightRec& light, const GroupRec& source, CausticMap::Kind kind,
-                          double spacing, const BellCurve& bell, const GrowArray<CausticMap*>& others) {
+CausticMap* CausticMakeMap(const LightRec& light, const GroupRec& source, CausticMap::Kind kind,
+                           double spacing, const BellCurve& bell, const GrowArray<CausticMap*>& others) {
   auto* map = EngineNew<CausticMap>();
   if (!map) {
     ReportNoMemoryForCaustics(sizeof(CausticMap));

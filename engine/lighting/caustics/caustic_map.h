@@ -14,16 +14,16 @@ struct CausticPhoton {
   Color3 light;
 };
 
+// Photons in a cube as wide as the search for them. The key is that of its place, so that cubes behind each
+// other follow each other.
+struct CausticCell {
+  uint64_t key;
+  int64_t first;
+};
+
 // What one light throws through one group, or by it, onto others.
 struct CausticMap {
   using Kind = MaterialRec::Caustic MaterialRec::*;
-
-  // Photons in a cube as wide as the search for them. The key is that of its place, so that cubes behind each
-  // other follow each other.
-  struct Cell {
-    uint64_t key;
-    int64_t first;
-  };
 
   const LightRec* light = nullptr;
   Kind kind = nullptr;
@@ -32,26 +32,27 @@ struct CausticMap {
   double radius = 0;                // within which they do
   double evenSum = 1;               // of photons that lie as densely as the light sends them
   GrowArray<CausticPhoton> photons;
-  GrowArray<Cell> cells;             // in the order of their keys, with one more behind them
+  GrowArray<CausticCell> cells;      // in the order of their keys, with one more behind them
   GrowArray<uint64_t> surroundings;  // a bit for each cell near photons, and for few others: see BitOf()
   SpaceBox box;                      // around the photons
   SpaceBox reach;                    // and around all that they light
 
-  void Keep(const Point& place, const Color3& arriving, GroupRec& group);
-  void Sort();  // once all photons have landed
   Color3 SumAround(const Point& place) const;
-  Color3 LightAt(const Point& place) const;
 };
 
 // The maps that have photons on a group.
-struct CausticMapLink {
+struct CausticMapListEntry {
   const CausticMap* map = nullptr;
-  CausticMapLink* next = nullptr;
+  CausticMapListEntry* next = nullptr;
 };
 
 // For rays that one light sends through, or by, one group. It has other maps already. Null without memory.
-CausticMap* NewCausticMap(const LightRec& light, const GroupRec& source, CausticMap::Kind kind,
-                          double spacing, const BellCurve& bell, const GrowArray<CausticMap*>& others);
+CausticMap* CausticMakeMap(const LightRec& light, const GroupRec& source, CausticMap::Kind kind,
+                           double spacing, const BellCurve& bell, const GrowArray<CausticMap*>& others);
+
+void CausticDeposit(CausticMap& map, const Point& place, const Color3& light, GroupRec& group);
+void CausticIndexMap(CausticMap& map);  // once all photons have landed
+Color3 CausticMapLookup(const CausticMap& map, const Point& place);
 
 void ReportNoMemoryForCaustics(uint64_t size);
 

@@ -24,7 +24,7 @@ static Point MirroredWay(const RayContextRec& ray) {
 static bool FallsOnSurface(RayContextRec& ray, const Color3& light, CausticMap& map) {
   if (!RaytTraceNearest(ray)) return false;
   GroupRec& group = *ray.hit.facet->group;
-  if ((group.material.*map.kind).receiver > 0) map.Keep(ray.hit.point, light, group);
+  if ((group.material.*map.kind).receiver > 0) CausticDeposit(map, ray.hit.point, light, group);
   return true;
 }
 
@@ -40,13 +40,15 @@ static FresnelShares Stressed(FresnelShares shares) {
   return shares;
 }
 
+static void ThrowThrough(RayContextRec& ray, Color3 light, CausticMap& map);
+
 static void GoOn(RayContextRec& ray, const Color3& light, CausticMap& map) {
   if (!FallsOnSurface(ray, light, map) || !(ray.hit.group->flags & kGroupTransparent)) return;
   RaytShowSurface(ray);
   ThrowThrough(ray, light, map);
 }
 
-void ThrowThrough(RayContextRec& ray, Color3 light, CausticMap& map) {
+static void ThrowThrough(RayContextRec& ray, Color3 light, CausticMap& map) {
   ShadingSampleRec& sample = ray.sample;
   if (!DimLight(light, sample.opacity, sample.transmission)) return;
   RayContextRec* const next = RaytPushContext();
@@ -74,7 +76,7 @@ void ThrowThrough(RayContextRec& ray, Color3 light, CausticMap& map) {
 
 // ---- Mirrors ----
 
-void ThrowMirrored(RayContextRec& ray, const Color3& light, CausticMap& map) {
+static void ThrowMirrored(RayContextRec& ray, const Color3& light, CausticMap& map) {
   const MaterialRec& material = *ray.sample.material;
   Color3 mirrored = light * material.reflectivity;
   if (material.flags & kMaterialCausticTint) mirrored *= material.causticTint;
@@ -85,6 +87,11 @@ void ThrowMirrored(RayContextRec& ray, const Color3& light, CausticMap& map) {
   next->direction = MirroredWay(ray);
   FallsOnSurface(*next, mirrored, map);
   RaytPopContext();
+}
+
+void CausticTracePhoton(RayContextRec& ray, const Color3& light, CausticMap& map) {
+  const bool isThrough = map.kind == &MaterialRec::refractionCaustic;
+  isThrough ? ThrowThrough(ray, light, map) : ThrowMirrored(ray, light, map);
 }
 
 }  // namespace engine

@@ -6,7 +6,7 @@
 // Light that has met a surface, which the ray's sample shows, goes on. What it falls on then keeps it.
 namespace engine {
 
-void ThrowThrough(RayContextRec& ray, Color3 light, CausticMap& map);  // all the glass on its way
-void ThrowMirrored(RayContextRec& ray, const Color3& light, CausticMap& map);
+// Through all the glass on its way, or to where the surface mirrors it, as the map's kind is.
+void CausticTracePhoton(RayContextRec& ray, const Color3& light, CausticMap& map);
 
 }  // namespace engine

@@ -74,7 +74,7 @@ class Thrower {
  public:
   Thrower(const LightRec& light, const BellCurve& bell) : light(light), bell(bell) {}
 
-  void ThrowAll() {
+  void BuildCausticsMaps() {
     BeginProgress("Preparing caustics", "", 0);
     double count = 0;
     std::vector<std::pair<const GroupRec*, Lattice>> sources;
@@ -114,8 +114,9 @@ class Thrower {
         if (HighestPart(color) > 0) {
           RaytShowSurface(*ray);
           FilterLight(*ray, light, color);
-          if (through) ThrowThrough(*ray, color, *through);
-          if (mirrored) ThrowMirrored(*ray, color, *mirrored);
+          for (CausticMap* map : {through, mirrored}) {
+            if (map) CausticTracePhoton(*ray, color, *map);
+          }
         }
       }
       return ProgressMeterAdd(meter, 1);
@@ -126,7 +127,7 @@ class Thrower {
   // Null when the group throws none of that kind.
   CausticMap* MapOf(const GroupRec& group, CausticMap::Kind kind) {
     if (!((group.material.*kind).source > 0) || errors.AbortFlag) return nullptr;
-    CausticMap* const map = NewCausticMap(light, group, kind, spacing, bell, maps);
+    CausticMap* const map = CausticMakeMap(light, group, kind, spacing, bell, maps);
     if (map && !maps.Append(map)) ReportNoMemoryForCaustics(sizeof map);
     return map;
   }
@@ -153,7 +154,7 @@ class Thrower {
   void SortMaps() {
     BeginProgress("Building caustics maps", "", uint32_t(maps.count));
     for (int64_t i = 0; i < maps.count && !errors.AbortFlag; ++i) {
-      if (maps[i]->photons.count > 0) maps[i]->Sort();
+      if (maps[i]->photons.count > 0) CausticIndexMap(*maps[i]);
       WorkStep(uint32_t(i + 1), int32_t(i + 1));
     }
     EndProgress();
@@ -178,22 +179,23 @@ void BuildCaustics() {
   ForEachLight([&](const LightRec& light) {
     if (errors.AbortFlag) return;
     if (light.flags & kLightParallel) {
-      Thrower<ParallelLattice>(light, *bell).ThrowAll();
+      Thrower<ParallelLattice>(light, *bell).BuildCausticsMaps();
     } else {
-      Thrower<SphericalLattice>(light, *bell).ThrowAll();
+      Thrower<SphericalLattice>(light, *bell).BuildCausticsMaps();
     }
   });
 }
 
-Color3 CausticLight(const ShadingSampleRec& sample) {
+void AddCausticLight(const ShadingSampleRec& sample, const Color3& surface, Color3& color) {
+  if (!sample.group->causticMaps) return;
   Color3 sum;
-  for (const CausticMapLink* link = sample.group->causticMaps; link; link = link->next) {
+  for (const CausticMapListEntry* link = sample.group->causticMaps; link; link = link->next) {
     const CausticMap& map = *link->map;
     if (!map.reach.Holds(sample.surfacePoint)) continue;
     if (!LightActiveInPass(*map.light) || ShdwLightExcludedFromGroup(*sample.group, *map.light)) continue;
-    sum += map.LightAt(sample.surfacePoint) * (sample.group->material.*map.kind).receiver;
+    sum += CausticMapLookup(map, sample.surfacePoint) * (sample.group->material.*map.kind).receiver;
   }
-  return sum;
+  color += surface * sum;
 }
 
 }  // namespace engine

@@ -10,7 +10,7 @@ bool CausticsNeeded();
 
 void BuildCaustics();  // once rays can be traced
 
-// What falls on the sample, whose group has caustic maps.
-Color3 CausticLight(const ShadingSampleRec& sample);
+// What a surface of this colour shows of it at the sample.
+void AddCausticLight(const ShadingSampleRec& sample, const Color3& surface, Color3& color);
 
 }  // namespace engine

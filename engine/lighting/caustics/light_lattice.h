@@ -3,10 +3,10 @@
 #include <cmath>
 #include <numbers>
 
-#include "engine/lighting/area_lights/random_steps.h"
-#include "engine/lighting/axes.h"
 #include "engine/lighting/caustics/group_balls.h"
 #include "engine/lighting/caustics/number_spans.h"
+#include "engine/runtime/axes.h"
+#include "engine/runtime/random_numbers.h"
 #include "engine/scene/light_record.h"
 
 // Rays that a light sends evenly to a group. The same ones in each frame, however the camera sees them.

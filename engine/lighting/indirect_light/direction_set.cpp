@@ -3,11 +3,11 @@
 #include <cmath>
 #include <numbers>
 
-#include "engine/lighting/area_lights/random_steps.h"
 #include "engine/lighting/light_accumulation.h"
 #include "engine/maps/map_blending.h"
 #include "engine/maps/texels/hdr_texel.h"
 #include "engine/runtime/color_math.h"
+#include "engine/runtime/random_numbers.h"
 #include "engine/runtime/rounding.h"
 #include "engine/runtime/vector_math.h"
 

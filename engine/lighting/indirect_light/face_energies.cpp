@@ -59,7 +59,7 @@ bool FaceEnergies::Measure() {
 
 // Whole lights first. The rest go where each of them has the most to stand for; faces without any come first
 // then, the brightest ahead.
-FaceEnergies::Shares FaceEnergies::ShareLights(int64_t count) const {
+FaceEnergies::Shares FaceEnergies::ShareLightsAmongFaces(int64_t count) const {
   constexpr double kNever = std::numeric_limits<double>::infinity();
   Shares shares = {};
   double all = 0;
@@ -83,11 +83,11 @@ FaceEnergies::Shares FaceEnergies::ShareLights(int64_t count) const {
   return shares;
 }
 
-bool FaceEnergies::Split(int32_t face, int64_t lights, GrowArray<EnergyRegion>& regions) const {
+bool FaceEnergies::Split(int32_t face, int64_t lights, GrowArray<SplitRegion>& regions) const {
   return SplitIntoRegions(texels[face].items, image.cropRect.width, image.cropRect.height, lights, regions);
 }
 
-AlphaColor FaceEnergies::SumOf(int32_t face, const EnergyRegion& region) {
+AlphaColor FaceEnergies::SumOf(int32_t face, const SplitRegion& region) {
   double room = 0, red = 0, green = 0, blue = 0;
   for (int32_t y = region.top; y < region.bottom; ++y) {
     ReadRow(image, face, y, region.left, region.right);

@@ -17,14 +17,14 @@ class FaceEnergies {
   ~FaceEnergies();
   FaceEnergies(const FaceEnergies&) = delete;
 
-  bool Measure();                           // first of all; false without memory
-  Shares ShareLights(int64_t count) const;  // by energy
+  bool Measure();                                     // first of all; false without memory
+  Shares ShareLightsAmongFaces(int64_t count) const;  // by energy
 
   // Into as many lights at most. False without memory.
-  bool Split(int32_t face, int64_t lights, GrowArray<EnergyRegion>& regions) const;
+  bool Split(int32_t face, int64_t lights, GrowArray<SplitRegion>& regions) const;
 
   // All light from a region. Its alpha is the room that the region takes in space.
-  AlphaColor SumOf(int32_t face, const EnergyRegion& region);
+  AlphaColor SumOf(int32_t face, const SplitRegion& region);
 
  private:
   void ReadRow(const MapImageRec& image, int32_t face, int32_t row, int32_t left, int32_t right);

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <numbers>
 
-#include "engine/lighting/area_lights/random_steps.h"
 #include "engine/lighting/indirect_light/face_energies.h"
 #include "engine/runtime/color_math.h"
+#include "engine/runtime/random_numbers.h"
 #include "engine/runtime/vector_math.h"
 
 namespace engine {
@@ -28,7 +28,7 @@ class LightCutter {
   // False without memory; the light may have some already.
   bool Cut(HdriLight& light) {
     samples.count = parts.count = 0;
-    const FaceEnergies::Shares shares = energies.ShareLights(light.count);
+    const FaceEnergies::Shares shares = energies.ShareLightsAmongFaces(light.count);
     for (int32_t face = 0; face < int32_t(shares.size()); ++face) {
       if (shares[size_t(face)] > 0 && !CutFace(face, shares[size_t(face)])) return false;
     }
@@ -39,7 +39,7 @@ class LightCutter {
  private:
   struct Part {
     int32_t face;
-    EnergyRegion region;
+    SplitRegion region;
   };
 
   bool CutFace(int32_t face, int64_t lights) {
@@ -47,7 +47,7 @@ class LightCutter {
     if (!energies.Split(face, lights, regions)) return false;
     const int64_t first = samples.count;
     double room = 0;
-    for (const EnergyRegion& region : regions) {
+    for (const SplitRegion& region : regions) {
       const AlphaColor sum = energies.SumOf(face, region);
       room += sum.alpha;
       if (!parts.Append({face, region}) || !samples.Append({.color = sum.color, .weight = sum.alpha}))
@@ -78,7 +78,7 @@ class LightCutter {
 
   void Scatter(HdriLightSample& sample, const Part& part, uint32_t number) const {
     constexpr uint32_t kFirstSeed = 2184;
-    const EnergyRegion& region = part.region;
+    const SplitRegion& region = part.region;
     const double x = (region.left + region.right) / 2.0, y = (region.top + region.bottom) / 2.0;
     RandomSteps random{number + kFirstSeed};
     sample.directions[0] = directions.At(part.face, x, y);
@@ -117,8 +117,8 @@ class LightCutter {
 
   FaceEnergies energies;
   const MapDirections directions;
-  GrowArray<EnergyRegion> regions;  // of a face
-  GrowArray<Part> parts;            // of all faces, with a sample for each
+  GrowArray<SplitRegion> regions;  // of a face
+  GrowArray<Part> parts;           // of all faces, with a sample for each
   GrowArray<HdriLightSample> samples;
 };
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/lighting/area_lights/random_steps.h"
 #include "engine/lighting/indirect_light/gather_ray.h"
 #include "engine/lighting/indirect_light/gi_buffer.h"
 #include "engine/lighting/indirect_light/global_lights.h"
@@ -14,6 +13,7 @@
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
+#include "engine/runtime/random_numbers.h"
 #include "engine/runtime/rounding.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/shading/surface_values.h"

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <array>
-#include <tuple>
 #include <utility>
 
 #include "engine/lighting/photons/baked_light.h"
 #include "engine/lighting/photons/baking_normals.h"
+#include "engine/lighting/photons/facet_edges.h"
 #include "engine/lighting/photons/photon_display.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/record_stores.h"
@@ -43,17 +43,6 @@ struct Triangle {
   Side sides[3];  // as MeshSplit::kEdges
 };
 
-// Of a facet. Neighbours divide it alike.
-struct SharedEdge {
-  uint32_t lower, upper;  // vertices
-  Side side;
-
-  bool operator<(const SharedEdge& other) const {
-    return std::tie(lower, upper) < std::tie(other.lower, other.upper);
-  }
-  bool operator==(const SharedEdge& other) const { return lower == other.lower && upper == other.upper; }
-};
-
 class MeshBuilder {
  public:
   explicit MeshBuilder(GroupRec& group) : group(group), vertexCount(group.vertices.count) {}
@@ -65,6 +54,7 @@ class MeshBuilder {
     ForEachFacet([this](const FacetRec& facet, const uint32_t* vertices) { AddFacet(facet, vertices); });
     corners.Free();
     edges.Free();
+    sides.Free();
     if (!errors.AbortFlag) GiveToGroup();
   }
 
@@ -124,28 +114,36 @@ class MeshBuilder {
 
   void FindEdges() {
     ForEachFacet([this](const FacetRec& facet, const uint32_t* vertices) {
+      AddFacetEdges({vertices, size_t(facet.VertexCount())}, edges);
+    });
+    JoinFacetEdges(edges);
+    if (errors.AbortFlag || !MakeRoom(sides, edges.count)) return;
+    ForEachFacet([this](const FacetRec& facet, const uint32_t* vertices) {
       for (int last = 2; last < facet.VertexCount(); ++last) {
         const int ofFacet[3] = {0, last - 1, last};
         for (const auto [start, end] : MeshSplit::kEdges) {
-          const uint32_t a = vertices[ofFacet[start]], b = vertices[ofFacet[end]];
-          const double length =
-              PointDistance(facet.vertex[ofFacet[start]]->InSpace(), facet.vertex[ofFacet[end]]->InSpace());
-          if (!AddTo(edges, {std::min(a, b), std::max(a, b), {.length = length}})) return;
+          const int a = ofFacet[start], b = ofFacet[end];
+          SharedSide(vertices[a], vertices[b]).length =
+              PointDistance(facet.vertex[a]->InSpace(), facet.vertex[b]->InSpace());
         }
       }
     });
-    std::sort(edges.begin(), edges.end());
-    edges.count = std::unique(edges.begin(), edges.end()) - edges.begin();
+  }
+
+  // Neighbours divide their edge alike.
+  Side& SharedSide(uint32_t a, uint32_t b) {
+    const uint64_t key = FacetEdge{std::min(a, b), std::max(a, b)}.Key();
+    return sides[std::ranges::lower_bound(edges, key, {}, &FacetEdge::Key) - edges.begin()];
   }
 
   void DivideEdges() {
     leastDistance = photonDisplay.leastDistance;
     if (!(leastDistance > 0)) {  // then the longest edge alone tells how fine the mesh is
-      for (const SharedEdge& edge : edges) leastDistance = std::max(leastDistance, edge.side.length);
+      for (const Side& side : sides) leastDistance = std::max(leastDistance, side.length);
       leastDistance /= photonDisplay.edgeParts;
     }
-    for (SharedEdge& edge : edges) {
-      if (!errors.AbortFlag) edge.side = Divided(edge.side.length);
+    for (Side& side : sides) {
+      if (!errors.AbortFlag) side = Divided(side.length);
     }
   }
 
@@ -187,9 +185,8 @@ class MeshBuilder {
     if (words.count == first) AddWord(0);
   }
 
-  Side SideBetween(uint32_t start, uint32_t end) const {
-    const SharedEdge wanted{std::min(start, end), std::max(start, end), {}};
-    const Side& side = std::lower_bound(edges.begin(), edges.end(), wanted)->side;
+  Side SideBetween(uint32_t start, uint32_t end) {
+    const Side& side = SharedSide(start, end);
     return start > end ? side.Reversed() : side;
   }
 
@@ -271,7 +268,8 @@ class MeshBuilder {
   int64_t vertexCount;
   double leastDistance = 0;
   GrowArray<uint32_t> corners;  // the vertices of each facet, with room for four
-  GrowArray<SharedEdge> edges;
+  GrowArray<FacetEdge> edges;
+  GrowArray<Side> sides;  // of each edge, from its lower vertex on
   GrowArray<uint32_t> words;
 };
 

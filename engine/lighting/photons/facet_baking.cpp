@@ -6,6 +6,7 @@
 
 #include "engine/lighting/photons/baked_mesh_build.h"
 #include "engine/lighting/photons/baking_normals.h"
+#include "engine/lighting/photons/facet_edges.h"
 #include "engine/lighting/photons/photon_display.h"
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/color_math.h"
@@ -147,26 +148,13 @@ class CloseCorners {
 
   // Vertices with an edge that belongs to one triangle only.
   bool FindBorders() {
-    GrowArray<uint64_t> edges;  // the lower vertex, then the other one
-    ForEachRecord<const FacetRec>(group.facets, [&](const FacetRec& facet) {
-      for (int last = 2; last < facet.VertexCount(); ++last) {
-        const VertexRec* const corners[] = {facet.vertex[0], facet.vertex[last - 1], facet.vertex[last]};
-        for (const auto [start, end] : MeshSplit::kEdges) {
-          const uint64_t a = ClcsVertexIndex(&group, corners[start]),
-                         b = ClcsVertexIndex(&group, corners[end]);
-          if (!AddTo(edges, std::min(a, b) << 32 | std::max(a, b))) return false;
-        }
-      }
-      return true;
-    });
-    if (errors.AbortFlag || !MakeRoom(isAtBorder, group.vertices.count)) return false;
-    std::sort(edges.begin(), edges.end());
-    for (const uint64_t *edge = edges.items, *const end = edges.end(), *next; edge != end; edge = next) {
-      next = std::upper_bound(edge, end, *edge);
-      if (next - edge == 1) isAtBorder[int64_t(*edge >> 32)] = isAtBorder[int64_t(uint32_t(*edge))] = true;
+    GrowArray<FacetEdge> edges;
+    const bool hasRoom = FindFacetEdges(group, edges) && MakeRoom(isAtBorder, group.vertices.count);
+    for (const FacetEdge& edge : edges) {
+      if (hasRoom && edge.triangles == 1) isAtBorder[edge.lower] = isAtBorder[edge.upper] = true;
     }
     edges.Free();
-    return true;
+    return hasRoom;
   }
   float WeightOf(const End& end) const { return isAtBorder[end.inGroup] ? 0.1f : 1; }
 
@@ -209,13 +197,10 @@ static void WriteMesh(const BakedLight& light, FileSpec* file) {
   const GrowArray<uint32_t>& words = group.bakedMesh->words;
   const auto colorSize = uint32_t(light.colors.count * int64_t(sizeof(ColorARGB))),
              wordSize = uint32_t(words.count * int64_t(sizeof(uint32_t)));
-  for (const uint32_t number : {FourCC("GRUP"), kHeadOfGroup + colorSize + wordSize, group.vertices.count,
-                                group.facets.count, colorSize + wordSize, FourCC("VERT"), colorSize}) {
-    BfioWriteLong(file, number);
-  }
+  BfioWriteLongs(file, {FourCC("GRUP"), kHeadOfGroup + colorSize + wordSize, group.vertices.count,
+                        group.facets.count, colorSize + wordSize, FourCC("VERT"), colorSize});
   BfioWriteBytes(file, light.colors.items, colorSize);
-  BfioWriteLong(file, FourCC("FACE"));
-  BfioWriteLong(file, wordSize);
+  BfioWriteLongs(file, {FourCC("FACE"), wordSize});
   for (const uint32_t word : words) BfioWriteLong(file, word);
 }
 

@@ -3,6 +3,7 @@
 
 #include "engine/lighting/area_lights/area_light_sampler.h"
 #include "engine/lighting/photons/photon_source.h"
+#include "engine/lighting/radical_inverse.h"
 #include "engine/runtime/rounding.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/group_records.h"

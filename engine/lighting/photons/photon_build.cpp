@@ -47,12 +47,17 @@ static void CollectPhotons(int32_t light) {
   if (fitsFile && !errors.AbortFlag && photonMap.lights[light].file) PhmpStoreLightPhotons(light, first);
 }
 
-void BuildPhotonMaps() {
-  if (photonMap.lights.count == 0) return;
-  FindLights();
+// Light after light, and first those that bake: their photons are gone before others come.
+static void PhmpBuildLightMaps() {
   ForEachLight(true, BakeLight);
   ForEachLight(false, CollectPhotons);
   PhmpBalanceKdTree();
+}
+
+void BuildPhotonMaps() {
+  if (photonMap.lights.count == 0) return;
+  FindLights();
+  PhmpBuildLightMaps();
   photonMap.isBuilt = !errors.AbortFlag;
 }
 

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "engine/lighting/radical_inverse.h"
+
 namespace engine {
 
 Axes AxesAround(RandomSteps& random, Point normal) {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/lighting/area_lights/random_steps.h"
-#include "engine/lighting/axes.h"
+#include "engine/runtime/axes.h"
+#include "engine/runtime/random_numbers.h"
 
 // Where photons go.
 namespace engine {

@@ -332,7 +332,7 @@ static PhotonEstimate EstimatePowers(const LightPhotonSettings& settings, const 
          EstimateRange(ofOtherPhotons, query, light.others);
 }
 
-PhotonEstimate EstimatePhotons(int32_t light, const PhotonQuery& query) {
+PhotonEstimate PhmpEstimate(int32_t light, const PhotonQuery& query) {
   if (light >= photonSearch.lights.count) return {};
   const PhotonSearch::Light& search = photonSearch.lights[light];
   if (search.direct.empty() && search.others.empty()) return {};
@@ -347,7 +347,7 @@ PhotonEstimate EstimatePhotons(int32_t light, const PhotonQuery& query) {
 }
 
 PhotonEstimate PhmpEstimateAt(int32_t light, const Vec3& place, const Vec3& normal, PhotonSides sides) {
-  return EstimatePhotons(light, {.place = place, .normal = normal, .sides = sides});
+  return PhmpEstimate(light, {.place = place, .normal = normal, .sides = sides});
 }
 
 }  // namespace engine

@@ -31,7 +31,7 @@ struct PhotonQuery {
 };
 
 // What the light gives, without its intensity.
-PhotonEstimate EstimatePhotons(int32_t light, const PhotonQuery& query);
+PhotonEstimate PhmpEstimate(int32_t light, const PhotonQuery& query);
 
 // The same for a place that bakes it.
 PhotonEstimate PhmpEstimateAt(int32_t light, const Vec3& place, const Vec3& normal, PhotonSides sides);

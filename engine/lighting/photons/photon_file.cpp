@@ -112,7 +112,7 @@ bool PhmpReadFile(int32_t light) {
 
 void PhmpCreateFile(int32_t light) {
   const LightPhotonSettings& settings = photonMap.lights[light];
-  if (BfioCreateAside(settings.file)) WritePhotonFileHead(settings.file, PhotonFileHeadOf(settings));
+  if (BfioCreateAside(settings.file)) PhmpWriteFile(settings.file, settings);
 }
 
 void PhmpStoreLightPhotons(int32_t light, int64_t first) {

@@ -142,7 +142,8 @@ bool ReadPhotonFileHead(FileSpec* file, PhotonFileHead& head) {
   }
 }
 
-void WritePhotonFileHead(FileSpec* file, const PhotonFileHead& head) {
+void PhmpWriteFile(FileSpec* file, const LightPhotonSettings& settings) {
+  const PhotonFileHead head = PhotonFileHeadOf(settings);
   const auto write = [&](const auto&... fields) { (BfioWriteReversed(file, &fields, sizeof fields), ...); };
   const auto writePart = [&](uint32_t id) {
     VisitPart(head, id,

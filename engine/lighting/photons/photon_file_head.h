@@ -42,6 +42,6 @@ PhotonFileHead PhotonFileHeadOf(const LightPhotonSettings& settings);
 bool IsSameLight(const PhotonFileHead& stored, const PhotonFileHead& wanted);
 
 bool ReadPhotonFileHead(FileSpec* file, PhotonFileHead& head);  // false when the file holds something else
-void WritePhotonFileHead(FileSpec* file, const PhotonFileHead& head);
+void PhmpWriteFile(FileSpec* file, const LightPhotonSettings& settings);  // the head that the light has now
 
 }  // namespace engine

@@ -50,14 +50,14 @@ void AddPhotonLight(ShadingSampleRec& sample) {
   for (int32_t i = 0; i < photonMap.lights.count; ++i) {
     const LightPhotonSettings& settings = photonMap.lights[i];
     if (!MayLight(sample, settings)) continue;
-    const auto& [front, back] = EstimatePhotons(i, query);
+    const auto& [front, back] = PhmpEstimate(i, query);
     sum += (front + back * sample.material->translucency) * settings.light->intensity;
   }
   sample.photonLight = sum;
   ShdwAddAmbientLight(sample, sum);
 }
 
-bool PhotonsReplaceLight(const ShadingSampleRec& sample, const LightRec& light) {
+bool PhmpLightContribution(const ShadingSampleRec& sample, const LightRec& light) {
   if (!photonMap.isBuilt) return false;
   if (light.flags3 & kLightOwnsGroups) return true;  // it shines by photons only
   const LightPhotonSettings& settings = photonMap.lights[light.photonSettings];

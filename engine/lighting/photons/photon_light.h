@@ -9,6 +9,6 @@ namespace engine {
 void AddPhotonLight(ShadingSampleRec& sample);  // once, however often it is asked for
 
 // Whether that stands for all that the light gives to the sample, or the light shines in other samples only.
-bool PhotonsReplaceLight(const ShadingSampleRec& sample, const LightRec& light);
+bool PhmpLightContribution(const ShadingSampleRec& sample, const LightRec& light);
 
 }  // namespace engine

@@ -4,6 +4,7 @@
 #include "engine/lighting/area_lights/area_light_sampler.h"
 #include "engine/lighting/area_lights/rectangle_light.h"
 #include "engine/lighting/photons/photon_source.h"
+#include "engine/lighting/radical_inverse.h"
 #include "engine/runtime/vector_math.h"
 
 // Photons from balls, discs and rectangles. Their points send the same whole number each, and share

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/lighting/photons/baking_normals.h"
+#include "engine/lighting/photons/facet_edges.h"
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/vector_math.h"
@@ -19,18 +20,10 @@ static int64_t CountVertices(GroupRec& group) { return group.vertices.count; }
 
 // Neighbours then pass the edge between them in opposite directions.
 static bool PolygonsRunAlike(GroupRec& group) {
-  GrowArray<uint64_t> edges;  // where it starts, and where it ends
-  ForEachRecord<const FacetRec>(group.facets, [&](const FacetRec& facet) {
-    const int count = facet.VertexCount();
-    for (int i = 0; count >= 3 && i < count; ++i) {
-      const uint64_t start = ClcsVertexIndex(&group, facet.vertex[i]),
-                     end = ClcsVertexIndex(&group, facet.vertex[(i + 1) % count]);
-      if (!AddTo(edges, start << 32 | end)) return false;
-    }
-    return true;
-  });
-  std::sort(edges.begin(), edges.end());
-  const bool runAlike = std::adjacent_find(edges.begin(), edges.end()) == edges.end();
+  GrowArray<FacetEdge> edges;
+  FindFacetEdges(group, edges);
+  const bool runAlike = std::ranges::all_of(
+      edges, [](const FacetEdge& edge) { return edge.upwards < 2 && edge.downwards < 2; });
   edges.Free();
   return runAlike;
 }

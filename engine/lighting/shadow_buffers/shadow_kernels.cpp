@@ -8,6 +8,7 @@
 
 #include "engine/lighting/shadow_buffers/depth_reader.h"
 #include "engine/runtime/lanes.h"
+#include "engine/runtime/random_numbers.h"
 #include "engine/runtime/shared_tables.h"
 
 namespace engine {
@@ -47,11 +48,6 @@ static void VisitLines(int32_t lineCount, int32_t length, Visit visit) {
 // Fractions from the table of random ones, from a drawn place on.
 class Jitter {
  public:
-  Jitter() {
-    tables.EngineRandomState = NextRandom(tables.EngineRandomState);
-    index = uint8_t(tables.EngineRandomState >> 24);
-  }
-
   template <class Lanes>
   void Next(Lanes::Floats& fractions) {
     if (index <= 256 - Lanes::kCount) [[likely]] {
@@ -63,7 +59,7 @@ class Jitter {
   }
 
  private:
-  uint8_t index;
+  uint8_t index = uint8_t(RandomNumbers().Draw(8));
 };
 
 template <class Lanes, class Visit>

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "engine/runtime/shared_tables.h"
+#include "engine/runtime/random_numbers.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/light_record.h"
 
@@ -45,12 +45,9 @@ struct VolumeSteps {
   double first, step;
 
   explicit VolumeSteps(uint32_t count) {
-    const auto draw = [=] {
-      tables.EngineRandomState = NextRandom(tables.EngineRandomState);
-      return tables.EngineRandomState * 0x1p-32 / count;
-    };
-    first = draw();
-    const double last = 1 - draw();
+    RandomNumbers random;
+    first = random.Fraction() / count;
+    const double last = 1 - random.Fraction() / count;
     step = count > 1 ? (last - first) / (count - 1) : 0;
   }
   double At(int32_t i) const { return first + i * step; }

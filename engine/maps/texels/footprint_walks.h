@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "engine/maps/texels/texel_reader.h"
+#include "engine/runtime/random_numbers.h"
 #include "engine/runtime/shared_tables.h"
 
 // The two ways over a footprint: a small one is taken texel by texel, each weighted by the part of it that is
@@ -116,9 +117,8 @@ void VisitCells(const MapImageRec& image, const MapFootprint& footprint, Visit v
 template <class Visit>
 void VisitRandomTexels(const MapImageRec& image, const MapFootprint& footprint, Visit visit) {
   const auto draw = [] {
-    tables.EngineRandomState = NextRandom(tables.EngineRandomState);
-    return uint8_t(tables.EngineRandomState >> 24);
-  };
+    return uint8_t(RandomNumbers().Draw(8));
+  };  // a state that lived on would slow the walk
   uint8_t a = draw(), b = draw();
   VisitCells(image, footprint, [&, fractions = tables.RandomFloatTable](Floats corner, Floats cell) {
     const Floats point = corner + Floats{fractions[a++], fractions[b++]} * cell;

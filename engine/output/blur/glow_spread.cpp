@@ -7,7 +7,7 @@
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"
-#include "engine/runtime/shared_tables.h"
+#include "engine/runtime/random_numbers.h"
 
 namespace engine {
 
@@ -113,8 +113,7 @@ void GlowSpread::DivideSums(DivisorAt divisorAt, Put put) {
       put(x, ColorARGB());
       continue;
     }
-    tables.EngineRandomState = NextRandom(tables.EngineRandomState);
-    const uint64_t divisor = divisorAt(x), rounding = (tables.EngineRandomState >> 22) * divisor >> 10;
+    const uint64_t divisor = divisorAt(x), rounding = RandomNumbers().Draw(10) * divisor >> 10;
     const auto channel = [=](uint32_t sum) {
       return uint8_t(std::min<uint64_t>((sum + rounding) / divisor, 255));
     };

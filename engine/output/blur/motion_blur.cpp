@@ -10,7 +10,7 @@
 #include "engine/runtime/buffers.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"
-#include "engine/runtime/shared_tables.h"
+#include "engine/runtime/random_numbers.h"
 #include "engine/shading/layer_samples.h"
 #include "engine/shading/motion_image.h"
 
@@ -172,10 +172,11 @@ static uint32_t* ConvertMotionRow(BlurredPixel* sums, const MotionVector* pixels
     const BlurredPixel smear = sums[column];
     const bool isMoving = pixel.IsMoving();
     const uint32_t behind = isMoving ? pixel.colorBehind : pixel.color;
-    const float coverage = smear.coverage + (isMoving ? pixel.dy : 0);
-    words[column] = smear.coverage == 0 ? behind
-                                        : BlendedColor(smear, coverage, ColorOfWord(behind),
-                                                       isMoving ? uint32_t(pixel.dx) : 0, random.Draw(16));
+    const float coverage = smear.coverage + (isMoving ? pixel.CoverageFromOutside() : 0);
+    words[column] = smear.coverage == 0
+                        ? behind
+                        : BlendedColor(smear, coverage, ColorOfWord(behind),
+                                       isMoving ? uint32_t(pixel.AlphaMet()) : 0, random.Draw(16));
   }
   return words;
 }

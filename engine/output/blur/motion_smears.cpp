@@ -7,6 +7,7 @@
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/four_floats.h"
 #include "engine/runtime/frame_state.h"
+#include "engine/runtime/shared_tables.h"
 #include "engine/shading/motion_image.h"
 
 namespace engine {
@@ -205,9 +206,7 @@ void Smearer::SmearPixel(int32_t column, int32_t row) {
     const Way start = Way{float(column) + 0.5f + u, float(row) + 0.5f + v} - way * 0.5f + step * time;
     FollowPath({steps, start, step, 1 - ramp, 2 * ramp / float(steps), share}, passed);
   }
-  // Nobody needs its way any more.
-  pixel.dx = passed.MeanCoverage();
-  pixel.dy = CoverageFromOutside(image, column, row, ways.Mean());
+  pixel.KeepMet(passed.MeanCoverage(), CoverageFromOutside(image, column, row, ways.Mean()));
   pixel.colorBehind = passed.ColorBehind();
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/output/blur/motion_blur.h"
-#include "engine/runtime/shared_tables.h"
+#include "engine/runtime/random_numbers.h"
 
 namespace engine {
 

@@ -2,16 +2,15 @@
 #include <cmath>
 
 #include "common/four_char_code.h"
-#include "engine/lighting/area_lights/random_steps.h"
 #include "engine/lighting/light_contribution.h"
 #include "engine/lighting/light_queries.h"
-#include "engine/lighting/photons/photon_directions.h"
 #include "engine/output/flares/lens_flares.h"
 #include "engine/plugins/flare_plugin.h"
+#include "engine/runtime/axes.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
-#include "engine/runtime/shared_tables.h"
+#include "engine/runtime/random_numbers.h"
 #include "engine/scene/light_record.h"
 #include "engine/surfaces/projection.h"
 
@@ -74,7 +73,7 @@ void AddPointsOfBall(const LightRec& light, double distance) {
   Point axis = light.position;
   Normalize3d(axis.x, axis.y, axis.z);
   const Axes axes = AxesUpright(axis);
-  RandomSteps random{tables.EngineRandomState};
+  RandomNumbers random;
   for (int row = 0; row < kPointsOnASide; ++row) {
     for (int column = 0; column < kPointsOnASide; ++column) {
       const double u = (column + random.Fraction()) * step - reach;
@@ -84,7 +83,6 @@ void AddPointsOfBall(const LightRec& light, double distance) {
       if (PointDistance(point, light.position) <= light.radius) AddPoint(light, point);
     }
   }
-  tables.EngineRandomState = random.state;
 }
 
 void FindSeenPoints(const LightRec& light, double distance) {

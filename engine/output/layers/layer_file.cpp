@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string>
 
-#include "engine/output/movies/movie_atoms.h"
+#include "common/four_char_code.h"
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/rectangles.h"
 #include "engine/runtime/run_state.h"
@@ -48,7 +48,7 @@ static void VisitFields(LayerRec& layer, Number number, Bytes bytes) {
 
 static void WriteFolders(FileSpec* file) {
   const int64_t start = BfioWriteLength(file);
-  WriteLongs(file, {kFolders, 0, uint32_t(layerStore.folders.count)});
+  BfioWriteLongs(file, {kFolders, 0, uint32_t(layerStore.folders.count)});
   for (LayerFolderRec& folder : layerStore.folders) {
     BfioWritePString(file, folder.name);
     BfioWriteLong(file, uint32_t(folder.layers.count));
@@ -98,8 +98,8 @@ static bool ReadFolders(FileSpec* file) {
 
 ImageChunkDesc BeginLayerPiece(uint32_t id, const Rect& pixels, uint32_t channel, int64_t length) {
   FileSpec* file = LayerFile();
-  WriteLongs(file, {kImage, uint32_t(kImageHead + length), uint32_t(pixels.left), uint32_t(pixels.top),
-                    uint32_t(pixels.right), uint32_t(pixels.bottom), id, channel});
+  BfioWriteLongs(file, {kImage, uint32_t(kImageHead + length), uint32_t(pixels.left), uint32_t(pixels.top),
+                        uint32_t(pixels.right), uint32_t(pixels.bottom), id, channel});
   return {.rect = pixels, .channel = channel, .offset = BfioWriteLength(file), .length = length};
 }
 

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <array>
 
+#include "common/four_char_code.h"
 #include "engine/output/layers/document_layers.h"
 #include "engine/output/layers/layer_file.h"
 #include "engine/output/layers/layer_processing.h"
 #include "engine/output/layers/packed_rows.h"
-#include "engine/output/movies/movie_atoms.h"
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/progress.h"
 
@@ -37,7 +37,8 @@ class MeasuredPart {
 };
 
 static void WriteRect(FileSpec* file, const Rect& rect) {
-  WriteLongs(file, {uint32_t(rect.top), uint32_t(rect.left), uint32_t(rect.bottom), uint32_t(rect.right)});
+  BfioWriteLongs(file,
+                 {uint32_t(rect.top), uint32_t(rect.left), uint32_t(rect.bottom), uint32_t(rect.right)});
 }
 
 // ---- Records ----
@@ -63,7 +64,7 @@ static void WriteName(FileSpec* file, std::string_view name) {
 }
 
 static void WriteExtraWord(FileSpec* file, uint32_t key, uint32_t value) {
-  WriteLongs(file, {kSignature, key, sizeof value, value});
+  BfioWriteLongs(file, {kSignature, key, sizeof value, value});
 }
 
 static void WriteImageExtras(FileSpec* file, const LayerRec& layer, size_t channelCount) {
@@ -90,7 +91,7 @@ static void WriteRecord(FileSpec* file, DocumentLayer& layer, const Rect& pictur
     BfioWriteShort(file, uint16_t(channel.id));
     BfioWriteLong(file, 0);
   }
-  WriteLongs(file, {kSignature, isImage ? layer.layer->desc.blend : FourCC("norm")});
+  BfioWriteLongs(file, {kSignature, isImage ? layer.layer->desc.blend : FourCC("norm")});
   for (const uint8_t byte : {255, 0, isImage ? 0x08 : 0x18, 0}) BfioWriteByte(file, byte);  // opacity, flags
   const MeasuredPart extras(file);
   if (channels.size() == 5) {
@@ -177,10 +178,10 @@ static void WriteChannels(FileSpec* file, const DocumentLayer& layer, const Rect
 static void WriteHeader(FileSpec* file, const Rect& picture) {
   constexpr uint16_t kVersion = 1, kChannels = 3, kBits = 8, kRgb = 3;
   BfioWriteLong(file, FourCC("8BPS"));
-  WriteShorts(file, {kVersion, 0, 0, 0, kChannels});
-  WriteLongs(file, {uint32_t(picture.height), uint32_t(picture.width)});
-  WriteShorts(file, {kBits, kRgb});
-  WriteLongs(file, {0, 0});  // no palette, no resources
+  BfioWriteShorts(file, {kVersion, 0, 0, 0, kChannels});
+  BfioWriteLongs(file, {uint32_t(picture.height), uint32_t(picture.width)});
+  BfioWriteShorts(file, {kBits, kRgb});
+  BfioWriteLongs(file, {0, 0});  // no palette, no resources
 }
 
 static void WriteLayers(FileSpec* file, DocumentLayers& layers, ProgressMeter& progress) {

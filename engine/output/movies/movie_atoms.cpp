@@ -5,15 +5,7 @@ namespace engine {
 // ---- Atoms and numbers ----
 
 MovieAtom::MovieAtom(FileSpec* atomFile, uint32_t type) : file(atomFile), start(BfioWriteLength(atomFile)) {
-  WriteLongs(file, {0, type});
-}
-
-void WriteShorts(FileSpec* file, std::initializer_list<uint16_t> values) {
-  for (const uint16_t value : values) BfioWriteShort(file, value);
-}
-
-void WriteLongs(FileSpec* file, std::initializer_list<uint32_t> values) {
-  for (const uint32_t value : values) BfioWriteLong(file, value);
+  BfioWriteLongs(file, {0, type});
 }
 
 static void WriteMatrix(FileSpec* file) {
@@ -44,12 +36,12 @@ std::string_view CompressorName(uint32_t codec) {
 }
 
 static void WritePalette(FileSpec* file, const ColorARGB* palette) {
-  WriteLongs(file, {0});
-  WriteShorts(file, {0, 255});
+  BfioWriteLongs(file, {0});
+  BfioWriteShorts(file, {0, 255});
   for (uint16_t i = 0; i < 256; ++i) {
     const ColorARGB color = palette[i];
-    WriteShorts(file,
-                {i, ChannelInMovie(color.red), ChannelInMovie(color.green), ChannelInMovie(color.blue)});
+    BfioWriteShorts(file,
+                    {i, ChannelInMovie(color.red), ChannelInMovie(color.green), ChannelInMovie(color.blue)});
   }
 }
 
@@ -59,15 +51,15 @@ void WritePictureDescription(FileSpec* file, const MovieTrackRec& track, uint32_
   const MovieAtom description(file, track.codec);
   const std::string_view name = CompressorName(track.codec);
   const StoredMovieDepth stored = DepthInMovie(track.depth);
-  WriteLongs(file, {0});
-  WriteShorts(file, {0, 1, 1, 1});  // data reference, version, revision
-  WriteLongs(file, {FourCC("appl"), kBestQuality, kBestQuality});
-  WriteShorts(file, {uint16_t(track.width), uint16_t(track.height)});
-  WriteLongs(file, {kDotsPerInch, kDotsPerInch, dataSize});
-  WriteShorts(file, {1});  // frame in a sample
+  BfioWriteLongs(file, {0});
+  BfioWriteShorts(file, {0, 1, 1, 1});  // data reference, version, revision
+  BfioWriteLongs(file, {FourCC("appl"), kBestQuality, kBestQuality});
+  BfioWriteShorts(file, {uint16_t(track.width), uint16_t(track.height)});
+  BfioWriteLongs(file, {kDotsPerInch, kDotsPerInch, dataSize});
+  BfioWriteShorts(file, {1});  // frame in a sample
   WriteName(file, name);
   BfioWriteZeros(file, kNameSize - 1 - name.size());
-  WriteShorts(file, {stored.depth, stored.colorTable});
+  BfioWriteShorts(file, {stored.depth, stored.colorTable});
   if (track.depth == -8) WritePalette(file, track.palette);
 }
 
@@ -78,26 +70,26 @@ static void WriteSampleTables(FileSpec* file, const MovieTrackRec& track, const 
   const std::span samples(track.samples, track.sampleCount);
   {
     const MovieAtom descriptions(file, FourCC("stsd"));
-    WriteLongs(file, {0, 1});
+    BfioWriteLongs(file, {0, 1});
     if (kind.description.empty()) WritePictureDescription(file, track);
     BfioWriteBytes(file, kind.description.data(), kind.description.size());
   }
   {
     const MovieAtom durations(file, FourCC("stts"));
-    WriteLongs(file, {0, 1, track.sampleCount, track.sampleDuration});
+    BfioWriteLongs(file, {0, 1, track.sampleCount, track.sampleDuration});
   }
   {
     const MovieAtom chunks(file, FourCC("stsc"));
-    WriteLongs(file, {0, 1, 1, 1, 1});  // every chunk is one sample
+    BfioWriteLongs(file, {0, 1, 1, 1, 1});  // every chunk is one sample
   }
   {
     const MovieAtom sizes(file, FourCC("stsz"));
     const bool isSingle = samples.size() == 1;
-    WriteLongs(file, {0, isSingle ? samples[0].size : 0, track.sampleCount});
+    BfioWriteLongs(file, {0, isSingle ? samples[0].size : 0, track.sampleCount});
     for (const MovieSample& sample : samples.subspan(isSingle)) BfioWriteLong(file, sample.size);
   }
   const MovieAtom offsets(file, FourCC("stco"));
-  WriteLongs(file, {0, track.sampleCount});
+  BfioWriteLongs(file, {0, track.sampleCount});
   for (const MovieSample& sample : samples) BfioWriteLong(file, sample.offset);
 }
 
@@ -106,9 +98,9 @@ static void WriteSampleTables(FileSpec* file, const MovieTrackRec& track, const 
 static void WriteHandler(FileSpec* file, std::initializer_list<uint32_t> types, uint32_t flagsMask,
                          std::string_view name) {
   const MovieAtom handler(file, FourCC("hdlr"));
-  WriteLongs(file, {0});
-  WriteLongs(file, types);
-  WriteLongs(file, {FourCC("appl"), 0x40000000, flagsMask});
+  BfioWriteLongs(file, {0});
+  BfioWriteLongs(file, types);
+  BfioWriteLongs(file, {FourCC("appl"), 0x40000000, flagsMask});
   WriteName(file, name);
 }
 
@@ -117,13 +109,13 @@ static void WriteMediaKind(FileSpec* file, const MovieTrackRec& track, const Tra
   constexpr uint16_t kGrey = 0x8000, kDither = 0x0040, kWithAlpha = 0x0100;
   if (kind.mediaType == FourCC("vide")) {
     const MovieAtom pictures(file, FourCC("vmhd"));
-    WriteLongs(file, {1});
-    return WriteShorts(file, {track.depth == 32 ? kWithAlpha : kDither, kGrey, kGrey, kGrey});
+    BfioWriteLongs(file, {1});
+    return BfioWriteShorts(file, {track.depth == 32 ? kWithAlpha : kDither, kGrey, kGrey, kGrey});
   }
   const MovieAtom others(file, FourCC("gmhd"));
   const MovieAtom settings(file, FourCC("gmin"));
-  WriteLongs(file, {0});
-  WriteShorts(file, {kDither, kGrey, kGrey, kGrey, 0, 0});
+  BfioWriteLongs(file, {0});
+  BfioWriteShorts(file, {kDither, kGrey, kGrey, kGrey, 0, 0});
 }
 
 static void WriteMediaInformation(FileSpec* file, const MovieTrackRec& track, const TrackKind& kind) {
@@ -133,9 +125,9 @@ static void WriteMediaInformation(FileSpec* file, const MovieTrackRec& track, co
   {
     const MovieAtom data(file, FourCC("dinf"));
     const MovieAtom references(file, FourCC("dref"));
-    WriteLongs(file, {0, 1});
+    BfioWriteLongs(file, {0, 1});
     const MovieAtom thisFile(file, FourCC("alis"));
-    WriteLongs(file, {1});
+    BfioWriteLongs(file, {1});
   }
   WriteSampleTables(file, track, kind);
 }
@@ -144,7 +136,7 @@ static void WriteMedia(FileSpec* file, const MovieTrackRec& track, const TrackKi
   const MovieAtom media(file, FourCC("mdia"));
   {
     const MovieAtom header(file, FourCC("mdhd"));
-    WriteLongs(file, {0, track.time, track.time, track.timeScale, Duration(track), 0});
+    BfioWriteLongs(file, {0, track.time, track.time, track.timeScale, Duration(track), 0});
   }
   WriteHandler(file, {FourCC("mhlr"), kind.mediaType}, 0x20023, kind.handler);
   WriteMediaInformation(file, track, kind);
@@ -155,10 +147,10 @@ static void WriteMedia(FileSpec* file, const MovieTrackRec& track, const TrackKi
 static void WriteTrackHeader(FileSpec* file, const MovieTrackRec& track, const TrackKind& kind) {
   constexpr uint32_t kEnabled = 1, kInMoviePreviewAndPoster = 14;
   const MovieAtom header(file, FourCC("tkhd"));
-  WriteLongs(file, {kInMoviePreviewAndPoster | (kind.enabled ? kEnabled : 0), track.time, track.time,
-                    kind.number, 0, Duration(track), 0, 0, 0, 0});
+  BfioWriteLongs(file, {kInMoviePreviewAndPoster | (kind.enabled ? kEnabled : 0), track.time, track.time,
+                        kind.number, 0, Duration(track), 0, 0, 0, 0});
   WriteMatrix(file);
-  WriteLongs(file, {uint32_t(track.width) << 16, uint32_t(track.height) << 16});
+  BfioWriteLongs(file, {uint32_t(track.width) << 16, uint32_t(track.height) << 16});
 }
 
 void WriteMovieTrack(FileSpec* file, const MovieTrackRec& track, const TrackKind& kind) {
@@ -167,7 +159,7 @@ void WriteMovieTrack(FileSpec* file, const MovieTrackRec& track, const TrackKind
   {
     const MovieAtom edits(file, FourCC("edts"));
     const MovieAtom list(file, FourCC("elst"));
-    WriteLongs(file, {0, 1, Duration(track), 0, 0x10000});
+    BfioWriteLongs(file, {0, 1, Duration(track), 0, 0x10000});
   }
   WriteMedia(file, track, kind);
 }
@@ -176,11 +168,11 @@ void WriteMovieHeader(FileSpec* file, const MovieTrackRec& track, uint32_t nextT
   constexpr uint32_t kNormalRate = 0x10000;
   constexpr uint16_t kFullVolume = 255;
   const MovieAtom header(file, FourCC("mvhd"));
-  WriteLongs(file, {0, track.time, track.time, track.timeScale, Duration(track), kNormalRate});
-  WriteShorts(file, {kFullVolume, 0});
-  WriteLongs(file, {0, 0});
+  BfioWriteLongs(file, {0, track.time, track.time, track.timeScale, Duration(track), kNormalRate});
+  BfioWriteShorts(file, {kFullVolume, 0});
+  BfioWriteLongs(file, {0, 0});
   WriteMatrix(file);
-  WriteLongs(file, {0, 0, 0, 0, 0, 0, nextTrack});
+  BfioWriteLongs(file, {0, 0, 0, 0, 0, 0, nextTrack});
 }
 
 void WriteMovieAtoms(FileSpec* file, const MovieTrackRec& track) {

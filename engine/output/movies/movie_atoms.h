@@ -1,6 +1,5 @@
 #pragma once
 
-#include <initializer_list>
 #include <span>
 #include <string_view>
 
@@ -21,9 +20,6 @@ class MovieAtom {
   FileSpec* file;
   int64_t start;
 };
-
-void WriteShorts(FileSpec* file, std::initializer_list<uint16_t> values);
-void WriteLongs(FileSpec* file, std::initializer_list<uint32_t> values);
 
 // PICT files hold this too.
 void WritePictureDescription(FileSpec* file, const MovieTrackRec& track, uint32_t dataSize = 0);

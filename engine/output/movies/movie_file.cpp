@@ -25,7 +25,7 @@ void SetMovieTime(MovieTrackRec& track, double frameDuration) {
 
 // ---- Opening and closing ----
 
-static void WriteMdatHeader(FileSpec* file) { WriteLongs(file, {0, FourCC("mdat")}); }
+static void WriteMdatHeader(FileSpec* file) { BfioWriteLongs(file, {0, FourCC("mdat")}); }
 
 void FreeMovieTables(MovieTrackRec& track) {
   EngineFree(std::exchange(track.samples, nullptr));
@@ -93,8 +93,8 @@ void BeginMovieSample(FileSpec* file, MovieTrackRec& track) {
   if (errors.AbortFlag) return;
   track.samples[track.sampleCount] = {.offset = uint32_t(BfioWriteLength(file))};
   if (track.codec != FourCC("rle ")) return;
-  WriteLongs(file, {0});                                    // the size, once it is known
-  WriteShorts(file, {8, 0, 0, uint16_t(track.height), 0});  // all lines, from the first
+  BfioWriteLongs(file, {0});                                    // the size, once it is known
+  BfioWriteShorts(file, {8, 0, 0, uint16_t(track.height), 0});  // all lines, from the first
 }
 
 static void PutRowInDepth(FileSpec* file, const MovieTrackRec& track, uint32_t* units) {

@@ -79,8 +79,8 @@ void SelectPoster(Atom movieHeader, const Navigation& views) {
 void WriteNavigation(FileSpec* file, const Navigation& views) {
   constexpr uint16_t kVersion = 1;
   const MovieAtom atom(file, FourCC("NAVG"));
-  WriteShorts(file, {kVersion, views.columns, views.rows, 0, views.loopSize, views.frameDuration,
-                     views.movieType, views.loopTicks});
+  BfioWriteShorts(file, {kVersion, views.columns, views.rows, 0, views.loopSize, views.frameDuration,
+                         views.movieType, views.loopTicks});
   for (const Fixed angle : {views.fieldOfView, views.startPan, views.endPan, views.endTilt, views.startTilt,
                             views.pan, views.tilt}) {
     BfioWriteLong(file, uint32_t(angle));

@@ -38,13 +38,13 @@ static void WriteJpegDrawing(FileSpec* file, const PictureInfo& size, const std:
   constexpr uint16_t kCompressed = 0x8200, kDitherCopy = 64;
   constexpr uint32_t kHeaderSize = 154, kHighQuality = 768;
   const MovieTrackRec picture = {.codec = FourCC("jpeg"), .width = size.width, .height = size.height};
-  WriteShorts(file, {kCompressed});
-  WriteLongs(file, {uint32_t(kHeaderSize + jpeg.size())});
-  WriteShorts(file, {0});
+  BfioWriteShorts(file, {kCompressed});
+  BfioWriteLongs(file, {uint32_t(kHeaderSize + jpeg.size())});
+  BfioWriteShorts(file, {0});
   for (const uint32_t number : kMovieMatrix) BfioWriteLong(file, number);
-  WriteLongs(file, {0, 0, 0});  // no matte
-  WriteShorts(file, {kDitherCopy, 0, 0, uint16_t(size.height), uint16_t(size.width)});
-  WriteLongs(file, {kHighQuality, 0});  // no mask
+  BfioWriteLongs(file, {0, 0, 0});  // no matte
+  BfioWriteShorts(file, {kDitherCopy, 0, 0, uint16_t(size.height), uint16_t(size.width)});
+  BfioWriteLongs(file, {kHighQuality, 0});  // no mask
   WritePictureDescription(file, picture, uint32_t(jpeg.size()));
   BfioWriteBytes(file, jpeg.data(), jpeg.size());
 }

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/output/movies/movie_atoms.h"
 #include "engine/output/pictures/output_file.h"
+#include "engine/runtime/buffered_file.h"
 #include "engine/runtime/run_coding.h"
 
 namespace engine {
@@ -23,18 +23,18 @@ static int64_t RowBytes(const PictFormat& format) {
 // ---- The header ----
 
 static void WriteBounds(FileSpec* file, int32_t width, int32_t height) {
-  WriteShorts(file, {0, 0, uint16_t(height), uint16_t(width)});
+  BfioWriteShorts(file, {0, 0, uint16_t(height), uint16_t(width)});
 }
 
 static void WritePalette(FileSpec* file, const PictFormat& format) {
   const uint16_t last = format.depth == 1 ? 1 : 255;
-  WriteLongs(file, {0});
-  WriteShorts(file, {0, last});
+  BfioWriteLongs(file, {0});
+  BfioWriteShorts(file, {0, last});
   for (uint16_t i = 0; i <= last; ++i) {
     const auto grey = uint8_t(255 - 255 * i / last);
     const ColorARGB color = format.palette ? format.palette[i] : ColorARGB{255, grey, grey, grey};
     const auto widen = [](uint32_t channel) { return uint16_t(channel * 257); };
-    WriteShorts(file, {i, widen(color.red), widen(color.green), widen(color.blue)});
+    BfioWriteShorts(file, {i, widen(color.red), widen(color.green), widen(color.blue)});
   }
 }
 
@@ -42,17 +42,18 @@ static void WritePixelMap(FileSpec* file, const PictFormat& format) {
   constexpr uint16_t kPixelMap = 0x8000, kPackedIndexes = 0x98, kPackedColors = 0x9A;
   const auto depth = uint16_t(format.depth);
   const bool isIndexed = depth <= 8;
-  WriteShorts(file, {isIndexed ? kPackedIndexes : kPackedColors});
-  if (!isIndexed) WriteLongs(file, {255});
-  WriteShorts(file, {uint16_t(RowBytes(format) | kPixelMap)});
+  BfioWriteShorts(file, {isIndexed ? kPackedIndexes : kPackedColors});
+  if (!isIndexed) BfioWriteLongs(file, {255});
+  BfioWriteShorts(file, {uint16_t(RowBytes(format) | kPixelMap)});
   WriteBounds(file, format.width, format.height);
-  WriteShorts(file, {0, uint16_t(isIndexed ? 0 : depth == 16 ? 3 : 4)});  // version, how the rows are packed
-  WriteLongs(file, {0, kResolution, kResolution});
+  const uint16_t packing = isIndexed ? 0 : depth == 16 ? 3 : 4;
+  BfioWriteShorts(file, {0, packing});  // after the version
+  BfioWriteLongs(file, {0, kResolution, kResolution});
   // The kind of pixels, their bits, the number of channels and the bits of each.
-  if (isIndexed) WriteShorts(file, {0, depth, 1, depth});
-  if (depth == 16) WriteShorts(file, {16, 16, 3, 5});
-  if (depth > 16) WriteShorts(file, {16, 32, uint16_t(depth / 8), 8});
-  WriteLongs(file, {0, 0, 0});
+  if (isIndexed) BfioWriteShorts(file, {0, depth, 1, depth});
+  if (depth == 16) BfioWriteShorts(file, {16, 16, 3, 5});
+  if (depth > 16) BfioWriteShorts(file, {16, 32, uint16_t(depth / 8), 8});
+  BfioWriteLongs(file, {0, 0, 0});
   if (isIndexed) WritePalette(file, format);
 }
 
@@ -60,11 +61,11 @@ void BeginPictDrawing(FileSpec* file, int32_t width, int32_t height) {
   constexpr uint16_t kClip = 1, kRegionSize = 10;
   if (!BfioCreateWrite(file)) return;
   BfioWriteZeros(file, kStart);
-  WriteShorts(file, {0});
+  BfioWriteShorts(file, {0});
   WriteBounds(file, width, height);
-  WriteShorts(file, {0x0011, 0x02FF, 0x0C00});
-  WriteLongs(file, {UINT32_MAX, 0, 0, uint32_t(width) << 16, uint32_t(height) << 16, 0});
-  WriteShorts(file, {kClip, kRegionSize});
+  BfioWriteShorts(file, {0x0011, 0x02FF, 0x0C00});
+  BfioWriteLongs(file, {UINT32_MAX, 0, 0, uint32_t(width) << 16, uint32_t(height) << 16, 0});
+  BfioWriteShorts(file, {kClip, kRegionSize});
   WriteBounds(file, width, height);
 }
 
@@ -77,7 +78,7 @@ void BeginPictFile(FileSpec* file, const PictFormat& format) {
   WritePixelMap(file, format);
   WriteBounds(file, format.width, format.height);  // where the pixels come from, and where they go
   WriteBounds(file, format.width, format.height);
-  WriteShorts(file, {kDitherCopy});
+  BfioWriteShorts(file, {kDitherCopy});
 }
 
 // ---- Rows ----

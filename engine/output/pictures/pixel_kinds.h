@@ -8,8 +8,8 @@
 #include "engine/output/pixels/pixel_sampling.h"
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/frame_state.h"
+#include "engine/runtime/random_numbers.h"
 #include "engine/runtime/run_coding.h"
-#include "engine/runtime/shared_tables.h"
 
 // What the pixels of a picture become in a file. Each kind tells
 //   Clear      what a row holds in which nothing was drawn
@@ -45,8 +45,7 @@ struct Color16 : Color24 {
   static constexpr PutUnits& Put = PutRun16;
   static constexpr NextUnit& Next = NextRunValue16;
   static uint32_t Unit(const uint32_t* row, int32_t, int32_t i) {
-    tables.EngineRandomState = NextRandom(tables.EngineRandomState);
-    const int32_t noise = int32_t(tables.EngineRandomState >> 29) - 4;
+    const int32_t noise = int32_t(RandomNumbers().Draw(3)) - 4;
     const auto reduce = [=](uint8_t channel) { return uint32_t(std::clamp(channel + noise, 0, 255)) >> 3; };
     const ColorARGB pixel = ColorOfWord(row[i]);
     return reduce(pixel.red) << 10 | reduce(pixel.green) << 5 | reduce(pixel.blue);

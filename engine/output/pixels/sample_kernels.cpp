@@ -6,7 +6,7 @@
 #include "engine/runtime/four_floats.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/gamma_tables.h"
-#include "engine/runtime/shared_tables.h"
+#include "engine/runtime/random_numbers.h"
 
 namespace engine {
 namespace {

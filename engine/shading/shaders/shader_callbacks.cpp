@@ -75,7 +75,7 @@ void Illuminate(void** cursor, int32_t* lit, int32_t* specular, float* cosine, f
   } else if (shaderHost.sample && !GathersLight()) {
     const ShadingSampleRec& sample = *shaderHost.sample;
     answer.color = sample.ambientLight;
-    if (mayAsk && sample.group && sample.group->causticMaps) answer.color += CausticLight(sample);
+    if (mayAsk && sample.group) AddCausticLight(sample, {1, 1, 1}, answer.color);
     if (mayAsk) next = FirstLight();
   }
   *cursor = SkipAreaLights(next);

@@ -17,12 +17,12 @@ TEST(EnergyRegions, ShareTheLightOfAnImage) {
   }
   for (const int64_t lights : {1, 2, 7, 100}) {
     InitHeaps(uint64_t{1} << 24);
-    GrowArray<EnergyRegion> regions;
+    GrowArray<SplitRegion> regions;
     ASSERT_TRUE(SplitIntoRegions(image.data(), kWidth, kHeight, lights, regions));
     std::vector<int> owners(image.size());
     int64_t count = 0;
     double energy = 0;
-    for (const EnergyRegion& region : regions) {
+    for (const SplitRegion& region : regions) {
       count += region.lights;
       energy += region.energy;
       EXPECT_NEAR(region.energy / double(region.lights), all / double(lights), 0.6 * all / double(lights));
@@ -40,7 +40,7 @@ TEST(EnergyRegions, ShareTheLightOfAnImage) {
 TEST(EnergyRegions, OfADarkImageIsOne) {
   InitHeaps(uint64_t{1} << 24);
   const float dark[12] = {};
-  GrowArray<EnergyRegion> regions;
+  GrowArray<SplitRegion> regions;
   ASSERT_TRUE(SplitIntoRegions(dark, 4, 3, 10, regions));
   EXPECT_EQ(regions.count, 1);
   FreeAllHeaps();

@@ -95,7 +95,6 @@ TEST_F(Lights, FallOffByTheirRange) {
                                 {.flags = kLightRange, .parts = StoredBytes().Put(-3.f)}});
   ExpectClean();
   EXPECT_EQ(light->flags, kLightRange);
-  EXPECT_EQ(light->inverseRange, 0.25f);
   light = light->next;
   EXPECT_EQ(light->flags, 0u);
   light = light->next;

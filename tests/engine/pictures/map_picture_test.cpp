@@ -153,8 +153,12 @@ TEST_F(MapsOn, ALaterRunComeFromTheCacheUntilTheirFileChanges) {
   TheSquare().maps = {OverSquare(PlainPicture("plain.tga", {200, 0, 0}))};
   ExpectColor(Middle(), 200, 0, 0);
 
+  // Their first byte is as bright as the red one that follows.
+  const auto texelOf = [](uint8_t red) { return std::string{char(red), char(red), 0, 0}; };
   std::string cache = folder.Read("CachePageFile");
-  std::ranges::replace(cache, char(200), char(100));
+  for (size_t place = 0; (place = cache.find(texelOf(200), place)) != std::string::npos;) {
+    cache.replace(place, 4, texelOf(100));  // and nothing of what tells about the map's file
+  }
   folder.Write("CachePageFile", cache);
   ExpectColor(Middle(), 100, 0, 0);
 

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/runtime/heaps.h"
+#include "engine/runtime/random_numbers.h"
 
 namespace engine {
 namespace {
@@ -36,13 +37,12 @@ TEST(SharedTables, ByteFractionsEndAtOne) {
 TEST(SharedTables, RandomNumbersAreThoseOfTheCLibrary) {
   char buffer[8];
   char* previous = initstate(1, buffer, sizeof buffer);
-  uint32_t state = 1;
+  RandomSteps steps{1};
   InitHeaps(1 << 20);
   ASSERT_TRUE(InitLatticeNoise(CacheAlloc, nullptr));
   for (int i = 0; i < kLatticeNoiseSize; ++i) {
     const auto expected = uint32_t(random());
-    state = NextRandom(state);
-    ASSERT_EQ(state & 0x7FFFFFFF, expected);
+    ASSERT_EQ(steps.Step() & 0x7FFFFFFF, expected);
     ASSERT_NEAR(std::remainder(tables.latticeNoise[i] - expected * 0x1p-32, 0.5), 0, 1e-7);
   }
   setstate(previous);

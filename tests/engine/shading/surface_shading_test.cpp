@@ -4,6 +4,7 @@
 #include <set>
 #include <tuple>
 
+#include "engine/runtime/random_numbers.h"
 #include "engine/runtime/shared_tables.h"
 #include "tests/engine/shading/shaded_band.h"
 
@@ -33,8 +34,9 @@ class RandomRectangles : public ShadedBand {
 
 // Colours that are packed with dithering draw one random number each.
 size_t CountDrawsSince(uint32_t state) {
+  RandomSteps random{state};
   size_t count = 0;
-  for (; state != tables.EngineRandomState && count < 100000; ++count) state = NextRandom(state);
+  for (; random.state != tables.EngineRandomState && count < 100000; ++count) random.Step();
   return count;
 }
 

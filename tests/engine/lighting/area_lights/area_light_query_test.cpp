@@ -26,7 +26,7 @@ class AreaLightAnswers : public testing::Test {
     shape.halfDiagonal = std::sqrt(2);
     sampler.shape = &shape;
     light.sampler = &sampler;
-    EXPECT_TRUE(BuildAreaLight(light));
+    EXPECT_TRUE(light.sampler->Build(light));
     SetSampleDefaults(sample);
     sample.material = &group.material;
     sample.group = &group;
@@ -58,7 +58,7 @@ TEST_F(AreaLightAnswers, TellGatheringRaysWhatArrives) {
   EXPECT_NEAR(direction.z, 1, 1e-3);
 
   WholeLight whole;
-  ASSERT_TRUE(SeeWholeLight(light, {}, whole));
+  ASSERT_TRUE(ShdwAreaLightForRay(light, {}, whole));
   EXPECT_NEAR(whole.color.red, 1, 0.01);
 }
 

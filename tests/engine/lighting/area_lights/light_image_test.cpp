@@ -26,7 +26,7 @@ TEST(LightImage, HasTheCurveOfItsPictureOnce) {
   light.flags3 = kLightArea | kLightImageBased;
   light.gel = &picture.group;
   light.sampler = &sampler;
-  ASSERT_TRUE(BuildAreaLight(light));
+  ASSERT_TRUE(light.sampler->Build(light));
   ASSERT_EQ(sampler.image, &picture.layer);
   for (const AreaLightNode& node : sampler.nodes) EXPECT_NEAR(node.color.red, 0.5, 1e-3);
   EXPECT_NEAR(ImageColour(sampler, {0.5f, 1, 7}, 1).red, 0.8 * 0.75, 1e-3);

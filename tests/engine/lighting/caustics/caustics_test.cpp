@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/lighting/area_lights/random_steps.h"
 #include "engine/lighting/caustics/caustic_map.h"
 #include "engine/runtime/color_math.h"
+#include "engine/runtime/random_numbers.h"
 #include "engine/runtime/vector_math.h"
 #include "tests/support/ray_scene.h"
 
@@ -127,18 +127,23 @@ TEST_F(CausticPane, SendsAsMuchLightAsItsMapExpects) {
   ASSERT_TRUE(below.causticMaps);
   const CausticMap& map = *below.causticMaps->map;
   EXPECT_NEAR(map.evenSum, 44.42, 0.05);
-  EXPECT_NEAR(map.LightAt({0, -50, 0}).red, 1, 0.02);
-  EXPECT_EQ(map.LightAt({0, -49, 0}).red, 0);
-  EXPECT_EQ(map.LightAt({3, -50, 0}).red, 0);
+  EXPECT_NEAR(CausticMapLookup(map, {0, -50, 0}).red, 1, 0.02);
+  EXPECT_EQ(CausticMapLookup(map, {0, -49, 0}).red, 0);
+  EXPECT_EQ(CausticMapLookup(map, {3, -50, 0}).red, 0);
 
   ShadingSampleRec sample;
   sample.surfacePoint = {0, -50, 0};
   sample.group = &below;
   below.material.refractionCaustic.receiver = 0.5f;
-  EXPECT_NEAR(CausticLight(sample).red, 0.5, 0.01);
+  Color3 color{0, 1, 0};
+  AddCausticLight(sample, {0.5f, 1, 1}, color);
+  EXPECT_NEAR(color.red, 0.25, 0.01);
+  EXPECT_NEAR(color.green, 1.5, 0.01);
   uint8_t excluded = 128;
   below.excludedLights = &excluded;
-  EXPECT_EQ(CausticLight(sample).red, 0);
+  color = {};
+  AddCausticLight(sample, {1, 1, 1}, color);
+  EXPECT_EQ(color.red, 0);
 }
 
 TEST_F(CausticPane, ShapesItsLight) {
@@ -152,7 +157,7 @@ TEST_F(CausticPane, ShapesItsLight) {
   pane.material.refractionCaustic.spread = 2;
   ShineAt(0);
   ASSERT_TRUE(below.causticMaps);
-  EXPECT_NEAR(below.causticMaps->map->LightAt({0, -50, 0}).red, 3 * 0.25, 0.2);
+  EXPECT_NEAR(CausticMapLookup(*below.causticMaps->map, {0, -50, 0}).red, 3 * 0.25, 0.2);
 }
 
 // However they lie to each other, and to the place that asks. They are sorted with less memory than they
@@ -168,10 +173,10 @@ TEST(CausticMap, FindsAllPhotonsWithinItsRadius) {
   const auto somewhere = [&](double size) -> Point {
     return {size * random.Offset(), size * random.Offset(), size * random.Offset()};
   };
-  for (int i = 0; i < 3000; ++i) map.Keep(somewhere(i % 3 ? 1 : 6), {1, 1, 1}, group);
-  map.Keep({1e9, 0, 0}, {1, 1, 1}, group);
+  for (int i = 0; i < 3000; ++i) CausticDeposit(map, somewhere(i % 3 ? 1 : 6), {1, 1, 1}, group);
+  CausticDeposit(map, {1e9, 0, 0}, {1, 1, 1}, group);
   HeapReserve(int64_t(HeapFreeBudget()) - 60'000);
-  map.Sort();
+  CausticIndexMap(map);
   ASSERT_FALSE(errors.AbortFlag);
   for (int i = 0; i < 2000; ++i) {
     const Point place = somewhere(i % 2 ? 2 : 7);

@@ -193,7 +193,7 @@ TEST_F(ImageLight, IsSharedByTheFacesAsTheyShine) {
     });
     FaceEnergies faces(sky.layer);
     ASSERT_TRUE(faces.Measure());
-    EXPECT_EQ(faces.ShareLights(count), expected) << count;
+    EXPECT_EQ(faces.ShareLightsAmongFaces(count), expected) << count;
   }
 }
 

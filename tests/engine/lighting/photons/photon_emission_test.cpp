@@ -83,7 +83,7 @@ TEST_F(PhotonEmission, SendsAsMuchLightAsTheSurfaceSeesOfEachLight) {
     settings = plainSettings;
     emission.setUp(light, settings);
     Place();
-    ASSERT_TRUE(!light.sampler || BuildAreaLight(light));
+    ASSERT_TRUE(!light.sampler || light.sampler->Build(light));
     Emit();
     ExpectShare(before, seen / emission.solidAngle);
     ExpectShare(behind, emission.backward * seen / emission.solidAngle);

@@ -66,7 +66,7 @@ TEST_F(PhotonLight, ShowsWhereItsSettingsSay) {
       photonMap.bakedFlags = bakes ? test.flags : 0;
       const auto expect = [&](bool shows) {
         EXPECT_EQ(Brightness() > 0, shows && !bakes) << test.flags;
-        EXPECT_EQ(PhotonsReplaceLight(surface.sample, light), shows) << test.flags << bakes;
+        EXPECT_EQ(PhmpLightContribution(surface.sample, light), shows) << test.flags << bakes;
       };
       expect(test.inView);
       surface.sample.parent = &parent;
@@ -78,11 +78,11 @@ TEST_F(PhotonLight, ShowsWhereItsSettingsSay) {
     }
   }
   settings->flags = kPhotonsInView;  // without those that come straight from the light
-  EXPECT_FALSE(PhotonsReplaceLight(surface.sample, light));
+  EXPECT_FALSE(PhmpLightContribution(surface.sample, light));
   light.flags3 = kLightOwnsGroups;
-  EXPECT_TRUE(PhotonsReplaceLight(surface.sample, light));
+  EXPECT_TRUE(PhmpLightContribution(surface.sample, light));
   photonMap.isBuilt = false;
-  EXPECT_FALSE(PhotonsReplaceLight(surface.sample, light));
+  EXPECT_FALSE(PhmpLightContribution(surface.sample, light));
   EXPECT_EQ(Brightness(), 0);
 }
 

@@ -9,6 +9,7 @@
 #include "engine/lighting/shadow_buffers/facet_depth_planes.h"
 #include "engine/runtime/kept.h"
 #include "engine/runtime/lanes.h"
+#include "engine/runtime/random_numbers.h"
 #include "engine/runtime/shared_tables.h"
 #include "engine/scene/group_records.h"
 #include "engine/scene/light_record.h"
@@ -238,10 +239,10 @@ TEST(ShadowFilter, LargeFootprintsTakeOneRandomPositionInEachCell) {
   });
   for (const float halfSize : {6.0f, 40.0f, 99.0f}) {
     pixel.settings.minimumFootprint = halfSize;
-    uint32_t state = tables.EngineRandomState = 77;
+    RandomSteps random{tables.EngineRandomState = 77};
     const float lit = ShdoShadowFraction(pixel.sample, pixel.settings);
-    uint8_t u = uint8_t((state = NextRandom(state)) >> 24), v = uint8_t((state = NextRandom(state)) >> 24);
-    EXPECT_EQ(tables.EngineRandomState, state);
+    auto u = uint8_t(random.Draw(8)), v = uint8_t(random.Draw(8));
+    EXPECT_EQ(tables.EngineRandomState, random.state);
     int open = 0;
     const double right = 100 + halfSize, left = 100 - halfSize;
     const int rows = 5, columns = 4;  // the root of 24, and what it leaves

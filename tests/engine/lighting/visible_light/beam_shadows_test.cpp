@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "engine/lighting/shadow_buffers/depth_reader.h"
+#include "engine/runtime/random_numbers.h"
 #include "tests/support/resident_shadow.h"
 
 namespace engine {
@@ -102,10 +103,11 @@ TEST_P(VolumeShadows, ItIsDarkOutsideTheBuffer) {
 
 TEST_P(VolumeShadows, OnlyMarchesWhereTexelsDecide) {
   const auto draws = [&](const VolumeSegment& segment) {
-    const uint32_t state = tables.EngineRandomState;
+    RandomSteps random{tables.EngineRandomState};
     Lit(segment);
-    if (state == tables.EngineRandomState) return 0;
-    return NextRandom(NextRandom(state)) == tables.EngineRandomState ? 2 : -1;
+    if (random.state == tables.EngineRandomState) return 0;
+    random.Step();
+    return random.Step() == tables.EngineRandomState ? 2 : -1;
   };
   EXPECT_EQ(draws({{-2, 1, 8}, {6, 1, 8}}), 2);
   EXPECT_EQ(draws({{-2, 1, 4}, {3, 1, 4}}), 0);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/maps/texels/clip_coverage.h"
+#include "engine/runtime/random_numbers.h"
 #include "tests/engine/maps/cache_run.h"
 #include "tests/engine/maps/texels/reference_map.h"
 
@@ -34,10 +35,7 @@ struct Side {
   }
 };
 
-uint32_t DrawByte() {
-  tables.EngineRandomState = NextRandom(tables.EngineRandomState);
-  return tables.EngineRandomState >> 24;
-}
+uint32_t DrawByte() { return RandomNumbers().Draw(8); }
 
 Selection Select(const MapImageRec& image, const MapFootprint& footprint) {
   Selection selection;

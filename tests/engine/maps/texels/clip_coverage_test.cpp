@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/maps/texels/box_filter.h"
+#include "engine/runtime/random_numbers.h"
 #include "tests/engine/maps/texels/reference_map.h"
 
 namespace engine {
@@ -44,9 +45,7 @@ class ClipCoverage : public testing::Test {
     const bool isSmooth = map.image.smoothClip && (footprint.width < 2 || footprint.height < 2);
     uint32_t places[2] = {};
     for (uint32_t& place : places) {
-      if (isSmooth) continue;
-      tables.EngineRandomState = NextRandom(tables.EngineRandomState);
-      place = tables.EngineRandomState >> 24;
+      if (!isSmooth) place = RandomNumbers().Draw(8);
     }
     const int n = int(map.image.sampleCount);
     const float width = footprint.width * map.image.cellFraction;

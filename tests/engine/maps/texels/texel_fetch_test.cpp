@@ -4,6 +4,7 @@
 
 #include "engine/maps/texels/box_filter.h"
 #include "engine/maps/texels/map_coordinates.h"
+#include "engine/runtime/random_numbers.h"
 #include "tests/engine/maps/texels/reference_map.h"
 
 namespace engine {
@@ -135,10 +136,11 @@ TEST_F(TexelFetch, LeavesTheCallersColorWhereThereIsNone) {
     AlphaColor filtered{0.5f, color};
     MapBoxFilter(image, {1, 1, 2, 2}, filtered);
     EXPECT_EQ(filtered.color.green, 0.2f);
-    const uint32_t state = tables.EngineRandomState;
+    RandomSteps random{tables.EngineRandomState};
     EXPECT_EQ(FilterMapColor(image, {1, 1, 2, 2}, 1).alpha, 0);
     EXPECT_EQ(FilterMapColor(image, {1, 1, 20, 20}, 1).alpha, 0);
-    EXPECT_EQ(tables.EngineRandomState, NextRandom(NextRandom(state)));  // as of any other map
+    random.Step();
+    EXPECT_EQ(tables.EngineRandomState, random.Step());  // two draws, as of any other map
   }
   float alpha = 0;
   EXPECT_TRUE(FetchTexelAlpha(light.image, 0, 0, alpha));

@@ -9,6 +9,7 @@
 #include "engine/output/pixels/pixel_alpha.h"
 #include "engine/runtime/color_word.h"
 #include "engine/runtime/progress.h"
+#include "engine/runtime/random_numbers.h"
 #include "tests/engine/output/sample_band.h"
 
 namespace engine {
@@ -21,10 +22,7 @@ using Grid = std::vector<std::vector<Sample>>;
 
 uint32_t L(uint32_t code) { return gammaTables.SampleToLinear[code]; }
 uint32_t F(uint32_t light) { return gammaTables.SampleFromLinear[light]; }
-uint32_t Random(int bits) {
-  tables.EngineRandomState = NextRandom(tables.EngineRandomState);
-  return tables.EngineRandomState >> (32 - bits);
-}
+uint32_t Random(int bits) { return RandomNumbers().Draw(bits); }
 
 std::vector<Sample> Square(const Grid& grid, size_t row, size_t column, size_t side) {
   std::vector<Sample> square;

@@ -48,7 +48,6 @@ TEST(ShaderCallbacks, GiveTheLightThatTheIlluminationModelFinds) {
     LightRec& ranged = surface.ownLights[1];
     ranged.flags = kLightRange;
     ranged.range = 3;
-    ranged.inverseRange = 1 / ranged.range;
     uint8_t excluded[] = {0x20};  // light 2
     surface.group.excludedLights = excluded;
 

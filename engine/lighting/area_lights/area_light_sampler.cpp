@@ -1,9 +1,10 @@
+#include "engine/lighting/area_lights/area_light_sampler.h"
+
 #include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <span>
 
-#include "engine/lighting/area_lights/area_light_sampler.h"
 #include "engine/lighting/area_lights/light_image.h"
 #include "engine/lighting/area_lights/node_cells.h"
 #include "engine/lighting/area_lights/rectangle_light.h"
@@ -124,10 +125,9 @@ void FinishRectangle(const LightRec& light) {
   FindReferenceWeight(light);
 }
 
-bool BuildAreaLight(LightRec& light) {
-  const AreaLightShape* shape = light.sampler->shape;
+bool AreaLightSampler::Build(LightRec& light) {
   if (!shape) return BuildBall(light);
-  light.sampler->shape->fewestSamples = float(FewestSamples(light));
+  shape->fewestSamples = float(FewestSamples(light));
   if (light.flags3 & kLightMesh) return true;
   if (!BuildRectangle(light)) return false;
   if (shape->blockerDistance == 0) FinishRectangle(light);

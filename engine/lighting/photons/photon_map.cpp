@@ -1,7 +1,8 @@
+#include "engine/lighting/photons/photon_map.h"
+
 #include <algorithm>
 
 #include "common/four_char_code.h"
-#include "engine/lighting/photons/photon_map.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/rounding.h"
