@@ -40,12 +40,10 @@ static FresnelShares Stressed(FresnelShares shares) {
   return shares;
 }
 
-static void ThrowThrough(RayContextRec& ray, Color3 light, CausticMap& map);
-
 static void GoOn(RayContextRec& ray, const Color3& light, CausticMap& map) {
   if (!FallsOnSurface(ray, light, map) || !(ray.hit.group->flags & kGroupTransparent)) return;
   RaytShowSurface(ray);
-  ThrowThrough(ray, light, map);
+  CausticTracePhoton(ray, light, map);
 }
 
 static void ThrowThrough(RayContextRec& ray, Color3 light, CausticMap& map) {

@@ -55,6 +55,7 @@ class MeshBuilder {
     corners.Free();
     edges.Free();
     sides.Free();
+    places.Free();
     if (!errors.AbortFlag) GiveToGroup();
   }
 
@@ -70,12 +71,21 @@ class MeshBuilder {
 
   void FindCorners() {
     GrowArray<Corner> latest;
-    if (!MakeRoom(corners, 4 * int64_t(group.facets.count)) || !MakeRoom(latest, vertexCount)) return;
+    if (!MakeRoom(corners, 4 * int64_t(group.facets.count)) || !MakeRoom(latest, vertexCount) ||
+        !MakeRoom(places, vertexCount)) {
+      return;
+    }
     uint32_t* next = corners.items;
     ForEachRecord<const FacetRec>(group.facets, [&](const FacetRec& facet) {
       for (int i = 0; i < facet.VertexCount(); ++i) {
         const uint32_t vertex = ClcsVertexIndex(&group, facet.vertex[i]);
         next[i] = VertexWithNormal(latest[vertex], vertex, FrontNormal(facet, i));
+        const Point* const place = &facet.vertex[i]->InSpace();
+        if (next[i] < places.count) {
+          places[next[i]] = place;
+        } else if (!AddTo(places, place)) {
+          return false;
+        }
       }
       next += 4;
       return CheckHostCallback();
@@ -114,29 +124,18 @@ class MeshBuilder {
 
   void FindEdges() {
     ForEachFacet([this](const FacetRec& facet, const uint32_t* vertices) {
-      AddFacetEdges({vertices, size_t(facet.VertexCount())}, edges);
+      AddTriangleEdges({vertices, size_t(facet.VertexCount())}, edges);
     });
-    JoinFacetEdges(edges);
-    if (errors.AbortFlag || !MakeRoom(sides, edges.count)) return;
-    ForEachFacet([this](const FacetRec& facet, const uint32_t* vertices) {
-      for (int last = 2; last < facet.VertexCount(); ++last) {
-        const int ofFacet[3] = {0, last - 1, last};
-        for (const auto [start, end] : MeshSplit::kEdges) {
-          const int a = ofFacet[start], b = ofFacet[end];
-          SharedSide(vertices[a], vertices[b]).length =
-              PointDistance(facet.vertex[a]->InSpace(), facet.vertex[b]->InSpace());
-        }
-      }
-    });
+    std::ranges::sort(edges);
+    edges.count = std::unique(edges.begin(), edges.end()) - edges.begin();
   }
 
   // Neighbours divide their edge alike.
-  Side& SharedSide(uint32_t a, uint32_t b) {
-    const uint64_t key = FacetEdge{std::min(a, b), std::max(a, b)}.Key();
-    return sides[std::ranges::lower_bound(edges, key, {}, &FacetEdge::Key) - edges.begin()];
-  }
-
   void DivideEdges() {
+    if (errors.AbortFlag || !MakeRoom(sides, edges.count)) return;
+    for (int64_t i = 0; i < edges.count; ++i) {
+      sides[i].length = PointDistance(*places[int64_t(edges[i] >> 32)], *places[int64_t(uint32_t(edges[i]))]);
+    }
     leastDistance = photonDisplay.leastDistance;
     if (!(leastDistance > 0)) {  // then the longest edge alone tells how fine the mesh is
       for (const Side& side : sides) leastDistance = std::max(leastDistance, side.length);
@@ -185,8 +184,8 @@ class MeshBuilder {
     if (words.count == first) AddWord(0);
   }
 
-  Side SideBetween(uint32_t start, uint32_t end) {
-    const Side& side = SharedSide(start, end);
+  Side SideBetween(uint32_t start, uint32_t end) const {
+    const Side& side = sides[std::ranges::lower_bound(edges, EdgeBetween(start, end)) - edges.begin()];
     return start > end ? side.Reversed() : side;
   }
 
@@ -267,8 +266,9 @@ class MeshBuilder {
   GroupRec& group;
   int64_t vertexCount;
   double leastDistance = 0;
-  GrowArray<uint32_t> corners;  // the vertices of each facet, with room for four
-  GrowArray<FacetEdge> edges;
+  GrowArray<uint32_t> corners;     // the vertices of each facet, with room for four
+  GrowArray<const Point*> places;  // of the vertices that are corners
+  GrowArray<uint64_t> edges;
   GrowArray<Side> sides;  // of each edge, from its lower vertex on
   GrowArray<uint32_t> words;
 };

@@ -148,10 +148,15 @@ class CloseCorners {
 
   // Vertices with an edge that belongs to one triangle only.
   bool FindBorders() {
-    GrowArray<FacetEdge> edges;
-    const bool hasRoom = FindFacetEdges(group, edges) && MakeRoom(isAtBorder, group.vertices.count);
-    for (const FacetEdge& edge : edges) {
-      if (hasRoom && edge.triangles == 1) isAtBorder[edge.lower] = isAtBorder[edge.upper] = true;
+    GrowArray<uint64_t> edges;
+    const bool hasRoom =
+        ListEdges(group, AddTriangleEdges, edges) && MakeRoom(isAtBorder, group.vertices.count);
+    const auto isAlike = [&](int64_t i, int64_t other) {
+      return other >= 0 && other < edges.count && edges[i] == edges[other];
+    };
+    for (int64_t i = 0; hasRoom && i < edges.count; ++i) {
+      if (isAlike(i, i - 1) || isAlike(i, i + 1)) continue;
+      isAtBorder[int64_t(edges[i] >> 32)] = isAtBorder[int64_t(uint32_t(edges[i]))] = true;
     }
     edges.Free();
     return hasRoom;

@@ -1,29 +1,26 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <span>
 
 #include "engine/runtime/growable_array.h"
 #include "engine/scene/group_records.h"
 
-// The edges that facets share with each other.
+// The edges of facets, as words with the numbers of their two vertices. Once these are sorted, edges that
+// facets share follow each other.
 namespace engine {
 
-struct FacetEdge {
-  uint32_t lower = 0, upper = 0;  // numbers of its vertices
-  // How many have it, counted up to 2: triangles into which facets are divided, and polygons whose corners
-  // follow each other from the lower vertex to the upper one, or back.
-  uint8_t triangles = 0, upwards = 0, downwards = 0;
+// Whichever way it is looked at.
+inline uint64_t EdgeBetween(uint32_t a, uint32_t b) {
+  return uint64_t{std::min(a, b)} << 32 | std::max(a, b);
+}
 
-  uint64_t Key() const { return uint64_t{lower} << 32 | upper; }
-};
+// What a facet with these vertices has. False without memory, which has been reported.
+bool AddPolygonEdges(std::span<const uint32_t> vertices, GrowArray<uint64_t>& edges);   // from start to end
+bool AddTriangleEdges(std::span<const uint32_t> vertices, GrowArray<uint64_t>& edges);  // as EdgeBetween()
 
-// The edges of one facet. False without memory, which has been reported.
-bool AddFacetEdges(std::span<const uint32_t> vertices, GrowArray<FacetEdge>& edges);
-// Once all facets are there: each edge is left once, and they follow each other by their keys.
-void JoinFacetEdges(GrowArray<FacetEdge>& edges);
-
-// Both for all facets of a group.
-bool FindFacetEdges(GroupRec& group, GrowArray<FacetEdge>& edges);
+// All that one of them adds for the facets of a group, sorted.
+bool ListEdges(GroupRec& group, decltype(AddPolygonEdges)& add, GrowArray<uint64_t>& edges);
 
 }  // namespace engine

@@ -20,10 +20,9 @@ static int64_t CountVertices(GroupRec& group) { return group.vertices.count; }
 
 // Neighbours then pass the edge between them in opposite directions.
 static bool PolygonsRunAlike(GroupRec& group) {
-  GrowArray<FacetEdge> edges;
-  FindFacetEdges(group, edges);
-  const bool runAlike = std::ranges::all_of(
-      edges, [](const FacetEdge& edge) { return edge.upwards < 2 && edge.downwards < 2; });
+  GrowArray<uint64_t> edges;
+  ListEdges(group, AddPolygonEdges, edges);
+  const bool runAlike = std::ranges::adjacent_find(edges) == edges.end();
   edges.Free();
   return runAlike;
 }
