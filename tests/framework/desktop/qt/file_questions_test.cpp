@@ -99,23 +99,29 @@ TEST_F(FileQuestionsTest, ShowsControlsOfTheProgramAndTellsWhatHappens) {
       {.kind = Kind::radioButton, .text = "&Every frame", .group = 1},
       {.kind = Kind::dropDownList, .text = "&Unit:", .choices = {"Metre", "Inch"}, .value = 1},
       {.kind = Kind::editField, .text = "&Prefix:", .typed = "a"}};
+  // The person goes on once the program has heard of each thing, however slow it is.
+  const test_support::TemporaryFolder notes;
   std::string told;
+  const auto tell = [&](const std::string& what) { notes.Write("told", told += what + " "); };
+  const auto until = [&](const std::string& what) {
+    return "for i in $(seq 400); do grep -qs '" + what + " ' " + notes.Path() +
+           "/told && break; sleep 0.05; done; ";
+  };
   question.whenControlUsed = [&](size_t index, int32_t value, const std::string& typed) {
-    told += std::to_string(index) + "=" + std::to_string(value) + typed + " ";
+    tell(std::to_string(index) + "=" + std::to_string(value) + typed);
   };
   question.whenSelected = [&](const Files& files) {
-    told += "files:";
-    for (const std::string& file : files) told += file.substr(file.rfind('/'));
-    told += " ";
+    std::string names = "files:";
+    for (const std::string& file : files) names += file.substr(file.rfind('/'));
+    tell(names);
   };
-  question.whenFolderChanged = [&](const std::string& in) {
-    told += "folder:" + in.substr(in.rfind('/')) + " ";
-  };
+  question.whenFolderChanged = [&](const std::string& in) { tell("folder:" + in.substr(in.rfind('/'))); };
   std::filesystem::create_directory(folder / "sub");
-  const Files files =
-      Ask(question, Press("--delay 300 alt+c alt+e alt+u Up alt+p") + Type("b") + Press("alt+n") +
-                        Type("old.pxq") + Press("ctrl+a") + Type("sub") + Press("Return") + "sleep 0.2; " +
-                        Type("../notes.txt") + Press("Return"));
+  const Files files = Ask(question, Press("alt+c") + until("2=0") + Press("alt+e") + until("4=1") +
+                                        Press("alt+u Up") + until("5=0") + Press("alt+p") + Type("b") +
+                                        until("6=0b") + Press("alt+n") + Type("old.pxq") + Press("ctrl+a") +
+                                        Type("sub") + Press("Return") + until("folder:/sub") +
+                                        Type("../notes.txt") + until("files:/notes.txt") + Press("Return"));
   EXPECT_EQ(files, Files{folder / "notes.txt"});
   const std::string start = "folder:" + folder.Path().substr(folder.Path().rfind('/'));
   EXPECT_EQ(told, start + " 2=0 4=1 5=0 6=0b files:/old.pxq files: folder:/sub files:/notes.txt ");
