@@ -107,7 +107,8 @@ int32_t CurvaneSamplePosition(CurvaneInstance& instance, const Sample& sample, P
   return error;
 }
 
-// The normal comes from two more points, a little further along each angle.
+// The normal comes from two more points, a little further along each angle. Parameters that depend on the
+// angles change there too.
 int32_t CurvaneSamplePoint(CurvaneInstance& instance, const Sample& at, double d1, double d2,
                            SurfaceSample& out) {
   const Sample samples[3] = {at, {at.a1 + d1, at.a2, at.u, at.v}, {at.a1, at.a2 + d2, at.u, at.v}};
@@ -117,10 +118,16 @@ int32_t CurvaneSamplePoint(CurvaneInstance& instance, const Sample& at, double d
     const auto set = [&](FormulaVariable variable, double value) {
       return formula.compiled.SetVariable(formula, instance.server, variable, value);
     };
-    for (int i = 0; i < 3; ++i) {
+    const CompiledFormula::Statements& parameters = formula.compiled.parameterStatements;
+    constexpr uint32_t kUsesAngles = kUsesA1 | kUsesA2;
+    for (const int i : {1, 2, 0}) {  // so the parameters are those of the sample itself in the end
       Point3 point;
       int32_t failure = set(kA1, samples[i].a1);
-      if (!failure && i != 1) failure = set(kA2, samples[i].a2);
+      if (!failure) failure = set(kA2, samples[i].a2);
+      if (!failure && parameters.usedVariables & kUsesAngles) {
+        failure =
+            formula.compiled.Evaluate(formula, instance.server, parameters, samples[i], point, kUsesAngles);
+      }
       if (!failure) failure = formula.EvaluatePoint(instance.server, samples[i], point);
       if (failure) return failure;
       Add(sums[i], point, weight);
@@ -206,6 +213,8 @@ int32_t CurvaneComputeLine(CurvaneInstance& instance, const Way& way1, const Way
     const Sample at{way1.At(i), way2.At(i), share, share};
     SurfaceSample sample{.u = isAlongA1 ? share : 0, .v = isAlongA1 ? 0 : share};
     int32_t error = (formulas.*passAngle)(instance.server, at);
+    // What depends on both angles belongs to the second pass.
+    if (!error && isAlongA1) error = formulas.EvaluateA2Pass(instance.server, {at.a1, at.a2, share, 0});
     if (!error) error = CurvaneSamplePosition(instance, at, sample.position);
     if (error) return error;
     for (double& part : sample.position) part *= instance.scale;

@@ -24,7 +24,7 @@ class Modeller : public StandInHost {
     ServeChannels();
     services[plugin_protocol::Code("PIRQ")] = [](void*) { return plugin_protocol::kDone; };
     EXPECT_EQ(Call("INIT"), plugin_protocol::kDone);
-    if (!formulas.empty()) SetFormulas(formulas);
+    if (!formulas.empty()) SetFormulas(Parse(formulas));
     FindServer();
   }
   ~Modeller() {
@@ -32,6 +32,29 @@ class Modeller : public StandInHost {
     EXPECT_EQ(Call("FINI"), plugin_protocol::kDone);
     EXPECT_TRUE(server.handles.empty());
     EXPECT_EQ(server.connections, 0);
+  }
+
+  static std::vector<plugins::CFormula> Parse(const std::vector<std::string>& texts) {
+    std::vector<plugins::CFormula> formulas;
+    for (const std::string& text : texts) {
+      formulas.push_back(plugins::MakeFormulaForText());
+      EXPECT_TRUE(formulas.back().Parse(text)) << formulas.back().message << formulas.back().detail;
+    }
+    return formulas;
+  }
+
+  // As if the object had been stored with them.
+  void SetFormulas(std::vector<plugins::CFormula> formulas) {
+    plugins::CurvaneInstance instance;
+    instance.formulas.formulas = std::move(formulas);
+    plugins::CStream measured;
+    instance.Write(measured);
+    std::string bytes(measured.count, '\0');
+    plugins::CMemStream stream({reinterpret_cast<uint8_t*>(bytes.data()), bytes.size()});
+    instance.Write(stream);
+    EXPECT_EQ(Call("FINI"), plugin_protocol::kDone);
+    SetParameters(bytes);
+    EXPECT_EQ(Call("INIT"), plugin_protocol::kDone);
   }
 
   // The plug-in enters itself into the chain, and then finds the server there.
@@ -70,24 +93,6 @@ class Modeller : public StandInHost {
     double real = 0;
     uint32_t integer;
   };
-
-  void SetFormulas(const std::vector<std::string>& texts) {
-    plugins::CurvaneInstance instance;
-    instance.formulas.formulas.clear();
-    for (const std::string& text : texts) {
-      plugins::CFormula formula = plugins::MakeFormulaForText();
-      EXPECT_TRUE(formula.Parse(text)) << formula.message << formula.detail;
-      instance.formulas.formulas.push_back(std::move(formula));
-    }
-    plugins::CStream measured;
-    instance.Write(measured);
-    std::string bytes(measured.count, '\0');
-    plugins::CMemStream stream({reinterpret_cast<uint8_t*>(bytes.data()), bytes.size()});
-    instance.Write(stream);
-    EXPECT_EQ(Call("FINI"), plugin_protocol::kDone);
-    SetParameters(bytes);
-    EXPECT_EQ(Call("INIT"), plugin_protocol::kDone);
-  }
 
   void ServeChannels() {
     using namespace plugin_protocol;

@@ -175,21 +175,13 @@ TEST(CurvaneSurface, IsTheMeanOfItsFormulas) {
 
 // Weights and parameters can depend on the place. The first formula fades into the second.
 TEST(CurvaneSurface, ChangesItsParametersOnTheWay) {
-  Modeller host({});
-  plugins::CurvaneInstance instance;
-  std::vector<plugins::CFormula>& formulas = instance.formulas.formulas;
-  formulas.assign(2, plugins::MakeFormulaForText());
-  ASSERT_TRUE(formulas[0].Parse("[param] name = p; default = 1; [formula] X = U; Y = V; Z = p;"));
-  ASSERT_TRUE(formulas[1].Parse("[formula] X = U; Y = V; Z = 0;"));
+  std::vector<plugins::CFormula> formulas = Modeller::Parse(
+      {"[param] name = p; default = 1; [formula] X = U; Y = V; Z = p;", "[formula] X = U; Y = V; Z = 0;"});
   formulas[0].parameters[0].expression = formulas[0].parameterPool.Add("10 + U");
   formulas[0].weight.expression = formulas[0].parameterPool.Add("1 - V");
   formulas[1].weight.expression = formulas[1].parameterPool.Add("V");
-  std::string bytes(10000, '\0');
-  plugins::CMemStream stream({reinterpret_cast<uint8_t*>(bytes.data()), bytes.size()});
-  instance.Write(stream);
-  ASSERT_EQ(host.Call("FINI"), kDone);
-  host.SetParameters(bytes.substr(0, stream.count));
-  ASSERT_EQ(host.Call("INIT"), kDone);
+  Modeller host({});
+  host.SetFormulas(std::move(formulas));
   host.FindServer();
 
   ASSERT_EQ(host.Build(Steps(4, 4)), kDone);
@@ -197,6 +189,33 @@ TEST(CurvaneSurface, ChangesItsParametersOnTheWay) {
   for (const AddVertexBlock& vertex : host.built.vertices) {
     const double u = vertex.texture[0] + 0.5, v = vertex.texture[1] + 0.5;
     EXPECT_DOUBLE_EQ(vertex.position[2], (10 + u) * (1 - v));
+  }
+}
+
+// The same pillar with flutes that wind around it, once with their depth in the formula and once as a
+// parameter's.
+TEST(CurvaneSurface, ShowsAParameterLikeWhatTheFormulaSays) {
+  const std::string pillar = "X = r * cos(A1 * pi / 180); Y = r * sin(A1 * pi / 180); Z = A2;";
+  const std::string flutes = "1 + 0.3 * sin((6 * A1 + A2) * pi / 180)";
+  std::vector<plugins::CFormula> written = Modeller::Parse({"[formula] r = " + flutes + "; " + pillar}),
+                                 set =
+                                     Modeller::Parse({"[param] name = r; default = 1; [formula] " + pillar});
+  set[0].parameters[0].expression = set[0].parameterPool.Add(flutes);
+  for (const auto& steps : {Steps(60, 6), Steps(60, 0), Steps(0, 6)}) {
+    std::vector<AddVertexBlock> vertices[2];
+    for (const auto* formulas : {&written, &set}) {
+      Modeller host({});
+      host.SetFormulas(*formulas);
+      host.FindServer();
+      ASSERT_EQ(host.Build(steps), kDone);
+      vertices[formulas == &set] = host.built.vertices;
+    }
+    ASSERT_EQ(vertices[0].size(), vertices[1].size());
+    for (size_t i = 0; i < vertices[0].size(); ++i) {
+      const AddVertexBlock &a = vertices[0][i], &b = vertices[1][i];
+      EXPECT_LT(Length(ToVector(a.position) - ToVector(b.position)), 1e-9) << i;
+      EXPECT_LT(Length(ToVector(a.normal) - ToVector(b.normal)), 1e-6) << i;
+    }
   }
 }
 
