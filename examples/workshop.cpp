@@ -1,13 +1,12 @@
 // What the plug-ins do. Curvane has built the shell. Of the columns one has only the six facets of its block,
 // and Tessmo has cut those of the other before both were twisted. The edges of one dice are round with
 // Edgrel.
-#include "common/byte_writer.h"
-#include "common/four_char_code.h"
 #include "examples/examples.h"
 #include "examples/models.h"
 #include "examples/paving.h"
 #include "examples/plugin_host/curvane_parameters.h"
 #include "examples/plugin_host/plugin_host.h"
+#include "examples/scene_writer/plugin_settings.h"
 #include "examples/shapes.h"
 
 using namespace scene_writer;
@@ -64,15 +63,6 @@ static Mesh Block(const Vector& size, Color color) {
 
 // ---- Tessmo: cuts facets until their edges are short enough to bend ----
 
-static std::string TessmoParameters(float segmentLength, int32_t steps) {
-  constexpr uint32_t kNumber = 0;  // the plug-in's, while it runs
-  constexpr int32_t kUniform = 1, kBrightness = 1, kAlways = 1;
-  ByteWriter out;
-  out.Add(kNumber, FourCC("TSMO"), uint32_t{0x10000}, segmentLength, steps, int32_t{0}, kUniform, kBrightness,
-          kAlways, int32_t{0});
-  return std::move(out).Content();
-}
-
 static Deformation Twisted(double degrees, const Vector& size) {
   return {.regions = {{.minimum = {-size.x / 2, 0, -size.z / 2},
                        .maximum = {size.x / 2, size.y, size.z / 2},
@@ -88,29 +78,24 @@ static void AddColumns(Models& models, const std::string& programFolder) {
 
   Group& tessmo = models.Add(block, kPolished, At({-2, 0, 1.6}));
   tessmo.geometry = {programFolder + "/Zq Sockets/Tessmo.plm", FileName::plugin};
-  tessmo.plugin = GeometryPlugin{.parameters = TessmoParameters(0.08f, 8), .children = 1, .descendants = 1};
+  tessmo.plugin =
+      GeometryPlugin{.parameters = StoredSettings(TessmoSettings{.segmentLength = 0.08f, .mostSteps = 8}),
+                     .children = 1,
+                     .descendants = 1};
   tessmo.deformation = twist;
   models.Add(block, kPolished, At({-2, 0, 1.6}));
 }
 
 // ---- Edgrel: rounds the edges at which two facets have different normals ----
 
-static std::string EdgrelParameters(float width) {
-  constexpr uint32_t kNoColor = 0, kBendsNormals = 1;
-  constexpr float kExponent = 1, kStrength = 1;
-  constexpr float kLimit = 0;  // with more, edges that face away mirror the inside of the dice
-  ByteWriter out;
-  out.Add(FourCC("EDGL"), uint32_t{1}, kNoColor, uint32_t{0}, uint32_t{0}, int32_t{0}, kExponent,
-          kBendsNormals, kStrength, kLimit, width, width, width, 2 * width);
-  return std::move(out).Content();
-}
-
 static void AddDice(Models& models, const std::string& programFolder) {
+  constexpr EdgrelSettings kRound = {
+      .edgeWidth = 0.12f, .cornerWidth = 0.12f, .cornerRadius = 0.12f, .cornerBlendRadius = 0.24f};
   const Mesh block = Block({1.2, 1.2, 1.2}, {70, 120, 190});
   models.Add(block, kPolished, TurnedAboutY(0.5) * At({2.5, 0, 0.9}));
   models.Add(block, kPolished, TurnedAboutY(0.35) * At({3.1, 0, -1.2})).shaders = {
       {.library = {programFolder + "/Zq Shaders/Edgrel.shd", FileName::shader},
-       .parameters = EdgrelParameters(0.12f)}};
+       .parameters = StoredSettings(kRound)}};
 }
 
 Example Workshop(const std::string& programFolder) {

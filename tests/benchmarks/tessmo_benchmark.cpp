@@ -4,8 +4,8 @@
 #include <fstream>
 #include <string>
 
-#include "common/four_char_code.h"
 #include "examples/scene_writer/control_file.h"
+#include "examples/scene_writer/plugin_settings.h"
 #include "tests/support/engine_run.h"
 
 // Small frames that a finely cut square fills: from one quadrangle that Tessmo cuts, or from a file.
@@ -32,14 +32,6 @@ Mesh Square(uint32_t perSide) {
   return mesh;
 }
 
-std::string TessmoParameters(double segmentLength) {
-  constexpr int32_t kMostSteps = 50, kUniform = 1, kBrightness = 1, kAlways = 1;
-  ByteWriter out;
-  out.Add(uint32_t{0}, FourCC("TSMO"), uint32_t{0x10000}, float(segmentLength), kMostSteps, int32_t{0},
-          kUniform, kBrightness, kAlways, int32_t{0});
-  return std::move(out).Content();
-}
-
 // The most memory that the process has had since it was last asked.
 double PeakMegabytes() {
   std::ifstream status("/proc/self/status");
@@ -61,9 +53,10 @@ void RenderSquare(benchmark::State& state, bool isCutByTessmo) {
   frame.camera.projection.scale = 256;
   frame.lights = {{}};
   if (isCutByTessmo) {
+    const TessmoSettings settings = {.segmentLength = float(1.001 * kSize / perSide), .mostSteps = 50};
     frame.groups.push_back({.geometry = {PROGRAM_FOLDER "/Zq Sockets/Tessmo.plm", FileName::plugin},
                             .box = {},
-                            .plugin = GeometryPlugin{TessmoParameters(1.001 * kSize / perSide), 1, 1}});
+                            .plugin = GeometryPlugin{StoredSettings(settings), 1, 1}});
   }
   frame.groups.push_back({.geometry = "scene.geo", .box = BoxOf(mesh), .formOffset = geometry.Add(mesh)});
   folder.Write("scene.geo", geometry.Content());

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "examples/models.h"
+#include "examples/scene_writer/plugin_settings.h"
 #include "pellix/link/slave_link_block.h"
 #include "pellix/link/slave_preferences.h"
 #include "slave/protocol/rcp_messages.h"
@@ -28,6 +30,38 @@ std::string LongJob() {
   for (uint32_t i = 0; i < kFrames; ++i) job.Main("out.png", {});
   job.Quit();
   return job.Compose();
+}
+
+// A roof that Tessmo cuts for its twist, with a ridge that Edgrel rounds.
+void WriteRoof(const test_support::TemporaryFolder& folder, const std::string& programFolder) {
+  using namespace scene_writer;
+  Mesh roof;
+  for (const double side : {-1, 1}) {
+    for (const Vector& corner : {Vector{0, 1, -1}, {side, 0, -1}, {side, 0, 1}, {0, 1, 1}}) {
+      roof.vertices.push_back(corner);
+      roof.normals.push_back(Unit({side, 1, 0}));
+    }
+    const auto last = uint32_t(roof.vertices.size());
+    roof.facets.push_back({{200, 120, 60}, {last - 3, last - 2, last - 1, last}});
+  }
+  Models models("roof.geo");
+  models.Add(roof, {}, {});
+  models.Add(roof, {}, {}).shaders = {
+      {.library = {programFolder + "/Zq Shaders/Edgrel.shd", FileName::shader},
+       .parameters = StoredSettings(EdgrelSettings{.edgeWidth = 0.5f, .color = Color{0, 255, 0}})}};
+  Group& tessmo = models.groups[0];
+  tessmo.geometry = {programFolder + "/Zq Sockets/Tessmo.plm", FileName::plugin};
+  tessmo.plugin = GeometryPlugin{StoredSettings(TessmoSettings{.segmentLength = 0.2f}), 1, 1};
+  tessmo.deformation = {
+      .regions = {
+          {.minimum = {-1, 0, -1}, .maximum = {1, 1, 1}, .deformers = {{.shape = Twist(), .amount = 60}}}}};
+  Frame frame = StillFrame(Facing({2, 3, -5}, {0, 0.5, 0}), 2);
+  frame.settings.width = frame.settings.height = 128;
+  frame.camera.projection.scale = frame.camera.motionProjection.scale = 256;
+  frame.lights = {{}};
+  frame.groups = models.groups;
+  folder.Write("roof.geo", models.Geometry());
+  folder.Write("roof.pxq", JobOf("roof.png", frame).Compose(folder.Path()));
 }
 
 class SlaveProgram : public testing::Test {
@@ -109,6 +143,27 @@ TEST_F(SlaveProgram, RendersForAMasterWhateverBecameOfOtherJobs) {
   EXPECT_EQ(slave.Stop(SIGTERM), 0);
   const std::string told = work.Read("told");  // of the broken job
   EXPECT_TRUE(told.starts_with("Pellix Error: ") && told.ends_with("cube.geo\n")) << told;
+}
+
+// One job through everything, as on another machine than the master's.
+TEST_F(SlaveProgram, GivesTheExampleMasterThePictureOfALocalRender) {
+  WriteRoof(work, PROGRAM_FOLDER);
+  Output(PROGRAM_FOLDER "/render_control_file " + work / "roof.pxq");
+  const std::string reference = work.Read("roof.png");
+  ASSERT_GT(reference.size(), 100u);
+  fs::remove(work / "roof.png");
+
+  for (const char* plugins : {"Zq Sockets", "Zq Shaders"}) {
+    fs::copy(fs::path(PROGRAM_FOLDER) / plugins, folder / plugins, fs::copy_options::recursive);
+  }
+  fs::copy(RENDER_ON_SLAVES, work.Path());
+  Process slave = Start();
+  ASSERT_TRUE(Eventually([&] { return SlaveLinkBlock().IsSlaveAttached(); }));
+  WriteRoof(work, "/another machine");
+  EXPECT_EQ(Output("cd " + work.Path() + " && ./render_on_slaves localhost:" + std::to_string(port) +
+                   " roof.pxq 2>&1"),
+            "roof.pxq was rendered by localhost:" + std::to_string(port) + '\n');
+  EXPECT_TRUE(work.Read("roof.png") == reference);
 }
 
 TEST_F(SlaveProgram, SaysWhyItCannotStart) {

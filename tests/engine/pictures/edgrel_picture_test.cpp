@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "common/four_char_code.h"
+#include "examples/scene_writer/plugin_settings.h"
 #include "examples/shapes.h"
 #include "tests/engine/pictures/picture_of.h"
 
@@ -23,11 +23,12 @@ struct Bevels {
 };
 
 std::string Parameters(const Bevels& bevels) {
-  ByteWriter out;
-  out.Add(FourCC("EDGL"), uint32_t{1}, uint32_t{bevels.isColored}, uint8_t{0}, kEdge.red, kEdge.green,
-          kEdge.blue, uint32_t{0}, int32_t{0}, 1.0f, uint32_t{bevels.bendsNormals}, 1.0f, float(bevels.limit),
-          float(bevels.width), float(bevels.width), 0.0f, 0.0f);
-  return out.Content();
+  EdgrelSettings settings = {.edgeWidth = float(bevels.width),
+                             .cornerWidth = float(bevels.width),
+                             .bendsNormals = bevels.bendsNormals,
+                             .normalLimit = float(bevels.limit)};
+  if (bevels.isColored) settings.color = kEdge;
+  return StoredSettings(settings);
 }
 
 // Each side has vertices of its own, with its normal.
