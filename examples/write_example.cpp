@@ -1,5 +1,5 @@
-// Writes the example scenes into a folder. Their control files name all other files by their whole paths, so
-// any Pellix renders them from there.
+// Writes the example scenes into a folder, and tells the names of their control files. These name all other
+// files by their whole paths, so any Pellix renders them from there.
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -32,5 +32,6 @@ int main(int argumentCount, char** arguments) {
     for (const auto& [name, content] : files) {
       if (!Write(folder / name, content)) return 1;
     }
+    std::printf("%s/%s\n", arguments[1], controlFile.c_str());
   }
 }

@@ -1,9 +1,10 @@
 # shellcheck shell=bash
 # Shared by ./render and ./test: source it from the root of the tree.
 
+# install_packages LIST...
 install_packages() {
   local wanted missing
-  wanted=$(sed 's/#.*//' packages.txt)
+  wanted=$(sed 's/#.*//' "$@")
   # Names that dpkg knows as installed, taken off the wanted ones.
   missing=$(comm -23 <(tr -s ' \n' '\n' <<<"$wanted" | sed '/^$/d' | sort -u) \
     <(dpkg-query -W -f='${db:Status-Abbrev} ${Package}\n' 2>/dev/null | sed -n 's/^ii *//p' | sort -u))
