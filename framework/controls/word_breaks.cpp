@@ -99,6 +99,7 @@ int32_t Scan(std::string_view text, int32_t offset, int32_t step, StateTable& ta
 }  // namespace
 
 FWTextRange FWFindWord(std::string_view text, int32_t offset) {
+  if (offset == int32_t(text.size())) offset = FWPreviousCharacter(text, offset);
   const int32_t start = Scan(text, offset, -1, kBackwards);
   return {start, Scan(text, start, 1, kForwards)};
 }

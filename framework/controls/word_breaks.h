@@ -10,7 +10,8 @@ struct FWTextRange {
   bool operator==(const FWTextRange&) const = default;
 };
 
-// What a double click at this place selects: a word, a number such as 12.5, or what lies between words.
+// What a double click at this place selects: a word, a number such as 12.5, or what lies between words. At
+// the text's end it is what ends there.
 FWTextRange FWFindWord(std::string_view text, int32_t offset);
 
 // The next and the previous place between characters; the text's ends are the last ones.

@@ -18,8 +18,10 @@ void VisitOutline(FWViewableNode* first, OutlineExtent extent, Visit visit) {
   for (; items.GetCurrent(); items.Next()) visit(*items.GetCurrent());
 }
 
-// What an outline shows is part of the document, when there is one.
-inline void FWMarkDocumentChanged() {
+// What an outline shows is part of the document, when there is one. Its other windows hear of the change.
+inline void FWMarkDocumentChanged(const FWWindow* window) {
   FWDocument* const document = FWApp::Exists() ? FWApp::Instance()->GetCurrentDocument() : nullptr;
-  if (document) document->SetDirty(true);
+  if (!document) return;
+  document->SetDirty(true);
+  document->NotifyWindows(window);
 }

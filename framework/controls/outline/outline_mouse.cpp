@@ -250,7 +250,7 @@ void FWOutlineView::TrackColumn(FWViewableNode* item, int32_t column, int32_t mo
 bool FWOutlineView::ClickColumn(FWViewableNode* item, int32_t column, int32_t modifiers) {
   const FlagColumn& flags = GetFlagColumn(column);
   const bool state = !GetState(*item, column), withContents = modifiers & FWEvent::kOption;
-  FWMarkDocumentChanged();
+  FWMarkDocumentChanged(GetWindow());
   if (!(item->*flags.has)()) return true;
   if (column == 3) {
     if (state) MoveMark(item);

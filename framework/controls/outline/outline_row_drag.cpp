@@ -79,7 +79,7 @@ bool FWOutlineView::TrackRowDrag(const FWPoint& start) {
 
   const bool isOpen = place.target->FirstChild() && place.target->IsExpanded();
   MoveNodes(place.target, place.isInto || (isOpen && place.target->CanAccept(dragged[0])), dragged);
-  FWMarkDocumentChanged();
+  FWMarkDocumentChanged(GetWindow());
   return true;
 }
 

@@ -23,7 +23,10 @@ void Menus::Build() {
   menus.clear();
   for (const MenuEntry& entry : wanted) {
     menus.push_back(std::make_unique<QMenu>());
-    Show(entry, *menus.back()->menuAction());
+    QAction& title = *menus.back()->menuAction();
+    Show(entry, title);
+    if (!title.text().contains('&'))
+      title.setText('&' + title.text());  // opens with Alt and its first letter
     Fill(*menus.back(), entry);
     bar.addMenu(menus.back().get());
   }

@@ -212,6 +212,21 @@ TEST_F(OutlineTest, ReturnRenamesTheSelectedItem) {
   EXPECT_FALSE(outline.IsRenaming()) << "of two items";
 }
 
+TEST_F(OutlineTest, OtherWindowsOfTheDocumentHearOfAChange) {
+  struct Listener : FWWindow {
+    Listener() : FWWindow(kOrdinary) {}
+    bool DocumentChanged() override { return ++changes > 0; }
+    int32_t changes = 0;
+  };
+  auto* const document = new FWDocument;
+  auto* const listener = new Listener;
+  listener->CreateInRect(document, {300, 300, 350, 350});
+  side.Click(At(kName, 1)).Stroke(keys::kReturn, "\r").Type("Eye").Stroke(keys::kReturn, "\r");
+  Play();
+  EXPECT_TRUE(document->IsDirty());
+  EXPECT_EQ(listener->changes, 1);
+}
+
 TEST_F(OutlineTest, WhoGoesOnElsewhereKeepsTheNewName) {
   Add<PushButton>(FWRect(260, 10, 330, 30), "OK", 0).SetTarget(nullptr);
   constexpr Point kTab{-1, -1};

@@ -156,7 +156,7 @@ TEST_F(QtInputTest, KeepsTheFrameOnTheScreen) {
 TEST_F(QtInputTest, BringsMenusUpToDateBeforeTheyOpenAndTellsTheChoice) {
   int32_t node;
   const void* opened = nullptr;
-  const MenuEntry file = {.text = "&File",
+  const MenuEntry file = {.text = "File",
                           .node = &node,
                           .entries = {{.text = "Open...\tCtrl+O", .command = 7},
                                       {.isSeparator = true},
@@ -176,8 +176,10 @@ TEST_F(QtInputTest, BringsMenusUpToDateBeforeTheyOpenAndTellsTheChoice) {
   const auto isChoice = [](const Message& each) { return each.kind == Message::Kind::menuCommand; };
   ASSERT_EQ(std::ranges::count_if(messages, isChoice), 1);
   EXPECT_EQ(std::ranges::find_if(messages, isChoice)->number, 8);
+  ReadWhile(Begin("xdotool key alt+f sleep 0.3 key Down key Return"));
+  EXPECT_EQ(std::ranges::count_if(messages, isChoice), 2);
   ReadWhile(Begin("xdotool mousemove " + PlaceInFrame(10, -10) + " click 1 sleep 0.3 key Escape Escape"));
-  EXPECT_EQ(texts, (std::vector<std::string>{"Open...\tCtrl+O", "Close"}));
+  EXPECT_EQ(texts, (std::vector<std::string>{"Open...\tCtrl+O", "Close", "Close"}));
 }
 
 // ---- Clipboard ----
