@@ -128,6 +128,7 @@ static int RunApplication() try {
 
 int SlaveAppMain() {
   const Rs_StartupGuard module;
+  FWSetAssertionReports(false);  // nobody may be there to answer, and a job goes on
   FWInstallControls();
   GetWin32AppState().SetAppName("Norvale Tarvona Slave");
   platform::CatchInterrupts([] { isInterrupted = true; });

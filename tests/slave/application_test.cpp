@@ -56,6 +56,8 @@ TEST_F(ScriptedSlave, ShowsWhatAnEventHasToSay) {
     EXPECT_EQ(Rows(), "Master:  No Master\nJob:  No Job\nStatus:  Waiting\n");
     EXPECT_EQ(tell("10.0.0.7", "", "100%s"), "Master:  10.0.0.7\nJob:  No Job\nStatus:  100%s\n");
     EXPECT_EQ(tell("", "Shot1", ""), "Master:  10.0.0.7\nJob:  Shot1\nStatus:  100%s\n");
+    FWReportAssertion("", "Job");
+    EXPECT_TRUE(person.alerts.empty()) << "a failed check must not hold up the jobs";
   });
   person.ClickCloseBox();
   EXPECT_EQ(SlaveAppMain(), 0);
