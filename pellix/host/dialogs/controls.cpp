@@ -1,4 +1,5 @@
 #include "framework/application/events/mouse_track.h"
+#include "framework/controls/control_access.h"
 #include "framework/controls/outline/list_box.h"
 #include "pellix/host/dialogs/control_calls.h"
 #include "pellix/host/dialogs/control_types.h"
@@ -62,6 +63,7 @@ void Zq_SetControlVisible(ZqControl* control, int32_t isVisible) {
   With(control, [isVisible](FWView& view) {
     if (view.IsVisible() == (isVisible != 0)) return;
     ChangeControl(view, [&] { view.SetVisible(isVisible != 0); });
+    if (!isVisible && view.GetDrawImmediate() && view.Parent()) FWRedraw(*view.Parent());  // what it covered
     if (view.GetWindow()) view.GetWindow()->ViewMngr().CheckKeyView();
   });
 }

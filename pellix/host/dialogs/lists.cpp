@@ -53,7 +53,10 @@ int32_t Zq_InsertListItemEx(ZqControl* list, int32_t index, const char* text, in
 }
 
 void Zq_RemoveListItem(ZqControl* list, int32_t index) {
-  WithControl<ListBox>(list, [index](ListBox& listBox) { listBox.RemoveItem(index); });
+  WithControl<ListBox>(list, [index](ListBox& listBox) {
+    listBox.RemoveItem(index);
+    RedrawControl(listBox);
+  });
 }
 
 int32_t Zq_ScrollList2Item(ZqControl* list, int32_t index) {
@@ -124,8 +127,10 @@ int32_t Zq_GetListSelectedItem(ZqControl* list) {
 }
 
 void Zq_SelectListItem(ZqControl* list, int32_t index, int32_t isSelected) {
-  WithControl<ListBox>(
-      list, [=](ListBox& listBox) { isSelected ? listBox.SelectItem(index) : listBox.DeselectItem(index); });
+  WithControl<ListBox>(list, [=](ListBox& listBox) {
+    isSelected ? listBox.SelectItem(index) : listBox.DeselectItem(index);
+    RedrawControl(listBox);
+  });
 }
 
 int32_t Zq_IsListItemSelected(ZqControl* list, int32_t index) {

@@ -71,10 +71,15 @@ TEST_F(ControlsTest, AreFoundInTheOrderOfTheLayout) {
 
 TEST_F(ControlsTest, ShowAChangeWhereverItIsSeen) {
   Zq_ShowDialogModeless(dialog);
-  const auto picture = [this] {
-    application.Run();
+  const auto pictureNow = [this] {
     return test_support::CopyPixels(desktop::Get().windows.Pixels(Behind(dialog)->GetHWND()));
   };
+  const auto picture = [&] {
+    application.Run();
+    return pictureNow();
+  };
+  ZqControl* const list = Find(20);
+  Zq_InsertListItem(list, 0, "row");
   const std::vector<uint32_t> before = picture();
   const auto change = [&](const char* what, const std::function<void()>& there,
                           const std::function<void()>& back) {
@@ -89,7 +94,12 @@ TEST_F(ControlsTest, ShowAChangeWhereverItIsSeen) {
       ZqControl* const control = Find(id);
       Zq_SetControlDrawImmediate(control, immediate);
       change(
-          "hidden", [&] { Zq_SetControlVisible(control, 0); }, [&] { Zq_SetControlVisible(control, 1); });
+          "hidden",
+          [&] {
+            Zq_SetControlVisible(control, 0);
+            EXPECT_EQ(pictureNow() != before, immediate);
+          },
+          [&] { Zq_SetControlVisible(control, 1); });
       ZqRect bounds, moved;
       Zq_GetControlBounds(control, &bounds);
       moved = bounds;
@@ -98,6 +108,12 @@ TEST_F(ControlsTest, ShowAChangeWhereverItIsSeen) {
           "moved", [&] { Zq_SetControlBounds(control, &moved); },
           [&] { Zq_SetControlBounds(control, &bounds); });
     }
+    const auto select = [=](int32_t flag) {
+      Zq_SetListItemFlags(list, 0, flag, nullptr);  // which draws nothing
+      Zq_SelectListItem(list, 0, flag);
+    };
+    change(
+        "selected", [&] { select(kZqRowSelected); }, [&] { select(0); });
     change(
         "title", [&] { Zq_SetControlTitle(Find(26), "A longer text"); },
         [&] { Zq_SetControlTitle(Find(26), "Ready"); });
