@@ -91,6 +91,20 @@ static void ReadAimPoint(LightRec& light) {
   }
 }
 
+// What only shows in the air and moves leaves a streak in a frame with motion blur.
+static void DrawOut(LightRec& light) {
+  constexpr uint32_t kLightsNothing = kLightNoDiffuse | kLightNoSpecular;
+  const bool onlyShows =
+      (light.flags & kLightsNothing) == kLightsNothing && light.flags & (kLightVolume | kLightGlow);
+  if (!frame.settings.vectorBlur || !onlyShows || light.flags & (kLightLine | kLightParallel)) return;
+  PointSubtract(light.axis, light.position, light.motionPosition);
+  const double length = PointLength(light.axis);
+  if (!(length * frame.motionFactor > 0)) return;
+  PointScale(light.axis, light.axis, 1 / length);
+  light.axisLength = float(length * frame.motionFactor);
+  light.flags |= kLightLine;
+}
+
 void ReadLightParts(LightRec& light) {
   const uint32_t flags = light.flags;
   constexpr int64_t kUnusedSize = 6 * 4;
@@ -105,6 +119,7 @@ void ReadLightParts(LightRec& light) {
   if (flags & kLightShadowBuffer) ReadShadowSettings(light);
   if (flags & kLightProjectedMap) ReadLightMap(light);
   if (flags & kLightLine) ReadAimPoint(light);
+  DrawOut(light);
 }
 
 // Depths and line drawings show no light, nor does the glow pass of a group flares. Lights that the near

@@ -10,6 +10,7 @@
 #include "engine/lighting/area_lights/mesh_light_build.h"
 #include "engine/lighting/falloff_curve.h"
 #include "engine/lighting/indirect_light/global_lights.h"
+#include "engine/lighting/photons/photon_map.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
@@ -76,10 +77,14 @@ void RfrmPrepareLights() {
   ShdwClampGIFactors();
 }
 
+static bool HasPhotonsInView(const LightRec& light) {
+  return light.photonSettings >= 0 && photonMap.lights[light.photonSettings].Has(kPhotonsInView);
+}
+
 // What a light projects changes the surface from one sample to the next, which no other can share. Photons
-// are asked at each sample too.
+// that all can see are asked at each sample too.
 static bool ShinesOnBuffer(const LightRec& light) {
-  return light.sampler && light.flags3 & kLightGlobal && !light.map && light.photonSettings < 0;
+  return light.sampler && light.flags3 & kLightGlobal && !light.map && !HasPhotonsInView(light);
 }
 
 void ShdwSeparateGlobalLights() {

@@ -23,6 +23,8 @@ enum Flag : uint32_t {
   kFlareBehindObjects = 1 << 13,
   kRayShadows = 1 << 16,
   kBall = 1 << 19,
+  kNoDiffuse = 1 << 29,
+  kNoSpecular = 1 << 30,
 };
 
 // Bits of the light's flags that say what its volume or its glow has.
@@ -65,6 +67,7 @@ uint32_t FlagsOf(const Light& light) {
   if (light.volume) flags |= kVolume | FlagsOf(*light.volume, kOfVolume);
   if (light.glow) flags |= kGlow | FlagsOf(*light.glow, kOfGlow);
   set(kVolumeAdds, light.volumeAdds);
+  set(kNoDiffuse | kNoSpecular, !light.lightsSurfaces);
   if (light.flare) flags |= FlagsOf(*light.flare);
   return flags;
 }

@@ -176,8 +176,9 @@ struct Light {
   std::optional<Caustics> caustics = std::nullopt;
   std::optional<VisibleLight> volume = std::nullopt;  // adds light to what is behind it
   bool volumeAdds = false;                            // to other volumes; else the brightest one shows
-  std::optional<VisibleLight> glow = std::nullopt;    // covers what is behind it
-  std::optional<LensFlare> flare = std::nullopt;      // where the light has a place before the camera
+  bool lightsSurfaces = true;  // else it only shows in the air, and leaves a streak when it moves
+  std::optional<VisibleLight> glow = std::nullopt;  // covers what is behind it
+  std::optional<LensFlare> flare = std::nullopt;    // where the light has a place before the camera
 };
 
 void AddLight(ByteWriter& out, const Light& light, SharedParts& shared);

@@ -3,6 +3,7 @@
 #include "engine/lighting/area_lights/area_light_query.h"
 #include "engine/lighting/light_contribution.h"
 #include "engine/lighting/light_gels.h"
+#include "engine/lighting/photons/photon_map.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/vector_math.h"
 
@@ -36,8 +37,16 @@ static bool CastsRays(const ShadingSampleRec& place, const LightRec& light) {
   return place.flags & kFeatureShadows && light.flags & kShadows;
 }
 
+// In mirrors and glass, photons may stand for the light.
+static bool HasPhotonsInstead(const ShadingSampleRec& place, const LightRec& light) {
+  if (!place.parent || light.photonSettings < 0) return false;
+  const LightPhotonSettings& photons = photonMap.lights[light.photonSettings];
+  return photons.Has(kPhotonsInRays) && photons.Has(kPhotonsAreDirect);
+}
+
 static void AddLight(ArrivingLight& sum, ShadingSampleRec& place, const LightRec& light, uint32_t seed) {
   if (!LightActiveInPass(light) || ShdwLightExcludedFromGroup(*place.group, light)) return;
+  if (HasPhotonsInstead(place, light)) return;
   AreaLightQuery query(place, light, place.normal, seed);
   const float factor = query.MayReach() ? AttenuationAt(light, place.point) : 0;
   if (factor <= 0 || !query.Evaluate(CastsRays(place, light))) return;

@@ -6,6 +6,7 @@
 
 #include "common/four_char_code.h"
 #include "engine/lighting/shadow_buffers/shadow_buffer_file.h"
+#include "engine/maps/images/map_cache.h"
 #include "engine/media/texel_formats.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
@@ -29,6 +30,7 @@ ShadowBufferRec* NewShadowBuffer(const FileSpec* file, uint32_t moduleTag) {
     return nullptr;
   }
   buffer->file = AnioPathHash(file);
+  buffer->fileStamp = FileStamp(file);
   CountUse(*buffer);
   pageDirectory.shadowBuffers.AddFirst(buffer);
   return buffer;
@@ -82,10 +84,22 @@ void ShdoDropUnusedBuffers() {
 
 // ---- The buffer of a light ----
 
+// Somebody may have replaced the file. Other lights of the frame keep what they have found.
+static bool IsOutOfDate(const ShadowBufferRec& buffer, const FileSpec* file) {
+  const bool isInUse =
+      buffer.runStamp == pageDirectory.runClock && buffer.frameStamp == run.animation.frameCounter;
+  const uint32_t stamp = isInUse ? 0 : FileStamp(file);
+  return stamp != 0 && stamp != buffer.fileStamp;
+}
+
 bool ShdoFindShadowBuffer(ShadowSettingsRec& settings) {
   const PathHash hash = AnioPathHash(settings.file);
   ShadowBufferRec* buffer = pageDirectory.shadowBuffers.head;
   while (buffer && buffer->file != hash) buffer = buffer->next;
+  if (buffer && IsOutOfDate(*buffer, settings.file)) {
+    ShdoFreeShadowBuffer(buffer);
+    buffer = nullptr;
+  }
   settings.buffer = buffer ? buffer : NewShadowBuffer(settings.file, FourCC("SHDO"));
   if (buffer) CountUse(*buffer);
   return !buffer && settings.buffer;

@@ -68,7 +68,7 @@ constexpr uint64_t kPaletteSize = 256 * sizeof(AlphaColor);
 
 struct StoredShadowBuffer {
   uint32_t pageCount = 0;
-  uint32_t unused = 0;
+  uint32_t fileStamp = 0;
   uint64_t offset = 0;
   Matrix4d matrix;
   BufferProjection projection;
@@ -80,7 +80,7 @@ struct StoredShadowBuffer {
 
   static auto Fields(auto& buffer) {
     return std::tie(buffer.matrix, buffer.projection, buffer.nearest, buffer.farthest, buffer.file,
-                    buffer.rect, buffer.tilesAcross);
+                    buffer.fileStamp, buffer.rect, buffer.tilesAcross);
   }
 };
 static_assert(sizeof(StoredShadowBuffer) == 248);

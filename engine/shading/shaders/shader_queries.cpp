@@ -68,8 +68,10 @@ int32_t QueryFacet(GroupRec& group, QueryFacetBlock& block) {
   block.color = WordOfColor(facet->color);
   block.vertexCount = uint32_t(facet->VertexCount());
   std::fill(std::begin(block.vertices), std::end(block.vertices), 0);
-  for (uint32_t i = 0; i < block.vertexCount; ++i) {
-    block.vertices[i] = ClcsVertexIndex(&group, facet->vertex[i]) + 1;
+  // Half of a quadrangle also tells the corner that it lacks. Points and lines have their sizes there.
+  const uint32_t slots = block.vertexCount < 3 ? block.vertexCount : 4;
+  for (uint32_t i = 0; i < slots; ++i) {
+    if (facet->vertex[i]) block.vertices[i] = ClcsVertexIndex(&group, facet->vertex[i]) + 1;
   }
   return kAnswered;
 }

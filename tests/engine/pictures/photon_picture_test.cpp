@@ -187,4 +187,23 @@ TEST_F(PhotonPicture, ReplacesTheLampWherePhotonsAndPlacesShareItsWork) {
   EXPECT_EQ(MiddleGrey(), 0);
 }
 
+// Photons that only some see leave the rest to the lamp, with global illumination as without it.
+TEST_F(PhotonPicture, LeavesAGlobalLampItsLightWherePhotonsDoNotShow) {
+  frame.lights[0].isGlobal = true;
+  frame.lights[0].ball = BallLight{.radius = 0.2f};
+  frame.lights[0].rayShadows = RayShadows{};
+  Settings().replaceDirectLight = false;
+  for (const Photons::Baking baking : {Photons::notBaked, Photons::atVertices}) {
+    for (const Photons::Shown shown : {Photons::inIndirectLight, Photons::inMirrorsAndGlass}) {
+      Settings().baking = baking;
+      Settings().shown = shown;
+      frame.globalIllumination.reset();
+      const double plain = Brightness();
+      EXPECT_NEAR(plain, kStrength, 0.05);
+      frame.globalIllumination = GlobalIllumination{.directions = 0, .hitDirections = 0, .bounces = 0};
+      EXPECT_NEAR(Brightness(), plain, 0.02) << baking << ' ' << shown;
+    }
+  }
+}
+
 }  // namespace

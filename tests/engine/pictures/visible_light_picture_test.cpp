@@ -115,4 +115,26 @@ TEST_F(VisibleLights, SlidesColorTheirBeam) {
   EXPECT_EQ(picture.At(1, kSize / 2).red, 0);
 }
 
+// Like a light that shines from a line of half the way that it has gone. One that falls on surfaces too stays
+// a ball.
+TEST_F(VisibleLights, LeaveAStreakWhereTheyMove) {
+  frame.settings.format = k24Bits | kBoxFilter;
+  frame.settings.quality |= kMotionBlur;
+  frame.camera.motionProjection = frame.camera.projection;
+  Add(Square(40, 10, {}));
+  TheLight().glow = VisibleLight{.outerRadius = 0.5};
+  TheLight().lightsSurfaces = false;
+  const Picture ball = Render();
+  TheLight().lineTo = Vector{1, 0, 0};
+  const Picture line = Render();
+  EXPECT_TRUE(line.pixels != ball.pixels);
+
+  TheLight().lineTo.reset();
+  frame.camera.placement = Placement();
+  frame.camera.placementBefore = At({-2, 0, 0});
+  EXPECT_TRUE(Render().pixels == line.pixels);
+  TheLight().lightsSurfaces = true;
+  EXPECT_TRUE(Render().pixels == ball.pixels);
+}
+
 }  // namespace

@@ -119,6 +119,25 @@ TEST_F(ShadowBuffers, AreReadOnceUntilTheirFileIsWrittenOrARunDoesWithoutThem) {
   EXPECT_EQ(Error(), "");
 }
 
+TEST_F(ShadowBuffers, AreReadAnewWhenSomebodyHasReplacedTheirFile) {
+  ShadowBufferFile file{.right = 70, .bottom = 70, .depthAt = Pattern};
+  folder.Write("shadow", file.Content());
+  BeginRun();
+  Attached("shadow");
+  file.depthAt = [](int, int) { return -3.0f; };
+  folder.Write("new", file.Content());
+  std::filesystem::rename(folder / "new", folder / "shadow");
+  ExpectPattern(Attached("shadow", false), DepthAt);  // as the frame's other lights have it
+  EndRun();
+  BeginRun();
+  EXPECT_EQ(DepthAt(Attached("shadow"), 69, 69), -3);
+  Attached("shadow", false);
+  EndRun();
+  BeginRun();
+  EXPECT_EQ(DepthAt(Attached("shadow", false), 69, 69), -3);
+  EndRun();
+}
+
 TEST_F(ShadowBuffers, ThatCannotBeReadLeaveNothingBehind) {
   const double infinity = std::numeric_limits<double>::infinity();
   std::string otherSize = ShadowBufferFile{}.Content();

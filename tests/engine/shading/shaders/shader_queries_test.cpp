@@ -62,6 +62,16 @@ TEST_F(GeometryQueries, WalkAGroup) {
   }
 }
 
+TEST_F(GeometryQueries, TellHalvesOfQuadranglesTheCornerThatTheyLack) {
+  ClcsFacetAt(&group, 0)->vertex[3] = ClcsVertexAt(&group, 7);
+  ASSERT_EQ(AskForReferences(FourCC("FREF"), 1, 1), 0);
+  QueryFacetBlock facet = {};
+  facet.facet = references[0];
+  ASSERT_EQ(Ask(FourCC("GETF"), facet), 0);
+  EXPECT_EQ(facet.vertexCount, 3u);
+  EXPECT_EQ(facet.vertices[3], 8u);
+}
+
 TEST_F(GeometryQueries, ShowOnlyThePartsThatVerticesHave) {
   ClcsVertexAt(&group, 4)->At<Vec3>(group.normalPlace) = {1, 2, 3};
   QueryVertexBlock vertex = {};
