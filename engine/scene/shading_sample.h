@@ -37,7 +37,7 @@ struct LightMapSlot {
 struct ShadingSampleRec {
   Point pixelQuad[4];  // corners of the shading block: centre, up, up-left, left
 
-  // Shader plug-ins read from here on, at fixed offsets up to `opacity`.
+  // Shader plug-ins read from here on, at fixed offsets up to `sampleRow`.
   Point point;
   Point leftPoint, upPoint;
   Point surfacePoint;  // the sample's own, where `point` is that of its block
@@ -117,6 +117,7 @@ struct ShadingSampleRec {
 static_assert(offsetof(ShadingSampleRec, surfacePoint) - offsetof(ShadingSampleRec, point) == 72 &&
               offsetof(ShadingSampleRec, eye) - offsetof(ShadingSampleRec, point) == 196 &&
               offsetof(ShadingSampleRec, facetNormal) - offsetof(ShadingSampleRec, point) == 256 &&
-              offsetof(ShadingSampleRec, opacity) - offsetof(ShadingSampleRec, point) == 336);
+              offsetof(ShadingSampleRec, opacity) - offsetof(ShadingSampleRec, point) == 336 &&
+              offsetof(ShadingSampleRec, sampleRow) - offsetof(ShadingSampleRec, point) == 356);
 
 }  // namespace engine

@@ -30,9 +30,12 @@ struct ShadedPoint {
   Float3 color, transmission, reflection;
   float reflectionFootprint;
   float opacity;
+  float reserved;
+  float sampleX, sampleY;  // its place in the picture, in samples
+  int32_t sampleColumn, sampleRow;
 };
 static_assert(offsetof(ShadedPoint, eye) == 196 && offsetof(ShadedPoint, facetNormal) == 256 &&
-              offsetof(ShadedPoint, opacity) == 336);
+              offsetof(ShadedPoint, opacity) == 336 && offsetof(ShadedPoint, sampleRow) == 356);
 
 struct ShadedSurface {
   Float3 color;

@@ -39,6 +39,8 @@ TEST(SharedRecords, LieWhereShaderPluginsLookForThem) {
   EXPECT_SAME_PLACE(reflection);
   EXPECT_SAME_PLACE(reflectionFootprint);
   EXPECT_SAME_PLACE(opacity);
+  EXPECT_SAME_PLACE(sampleX);
+  EXPECT_SAME_PLACE(sampleRow);
 #undef EXPECT_SAME_PLACE
   EXPECT_EQ(offsetof(MaterialRec, specular), offsetof(ShadedSurface, specular));
   EXPECT_EQ(offsetof(MaterialRec, edgeTransparency), offsetof(ShadedSurface, edgeTransparency));
