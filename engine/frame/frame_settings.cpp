@@ -72,7 +72,6 @@ static void SetKind(FrameSettings& settings, const RenderParameters& parameters)
 }
 
 static void SetChannels(FrameSettings& settings, uint32_t flags) {
-  settings.renderFlags = flags;
   int bit = 31;  // a set bit switches its part off
   for (bool* allowed : {&settings.shadersAllowed, &settings.bumpMapsAllowed, &settings.clipMapsAllowed,
                         &settings.diffuseFactorsAllowed, &settings.specularAllowed,

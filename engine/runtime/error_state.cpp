@@ -127,9 +127,4 @@ void ReportMessage(uint32_t moduleTag, int32_t number, const PString& message, c
   Report(kInternalError, moduleTag, number, message, "", file);
 }
 
-void ReportMissingFeature(std::string_view feature) {
-  constexpr int32_t kMissingFeature = 99;
-  ReportMessage(FourCC("CTRL"), kMissingFeature, Join("This version of Pellix cannot ", feature, " yet."));
-}
-
 }  // namespace engine

@@ -43,9 +43,6 @@ void ReportPluginError(uint32_t moduleTag, int32_t number, int32_t value, const 
 void ReportMessage(uint32_t moduleTag, int32_t number, const PString& message,
                    const FileSpec* file = nullptr);
 
-// For what this version of the engine lacks: a job that does not get its pictures must not count as done.
-void ReportMissingFeature(std::string_view feature);
-
 // For every call of a plug-in, a shader or the host. An exception that passed through the engine would leave
 // files open and memory taken for the next run. So the call fails and the run stops like any other;
 // PellixMain throws once all is cleaned up.

@@ -24,7 +24,6 @@ enum RenderingLevel : uint32_t { kWireframe, kFlatShading, kPhongShading, kPhong
 
 // From a frame's render parameters.
 struct FrameSettings {
-  uint32_t renderFlags = 0;
   uint32_t imageKind = 4;  // 0 black-and-white lines, 1 depth, 4 to 7 colour
   bool lineMode = false;
   bool depthMode = false;

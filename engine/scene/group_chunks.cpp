@@ -132,11 +132,7 @@ constexpr ChunkReader<GroupChunks> kGroupChunks[] = {
     {FourCC("DEFB"), [](GroupChunks& chunks) { ReadPreviousDeformation(chunks.group); }},
     {FourCC("DDEF"), [](GroupChunks& chunks) { PatchDeformation(chunks.group->deformation, 11); }},
     {FourCC("DDFB"), [](GroupChunks& chunks) { PatchDeformation(chunks.group->previousDeformation, 15); }},
-    {FourCC("layr"),
-     [](GroupChunks& chunks) {
-       if (!sceneServices.readRenderLayers) return ReportMissingFeature("use render layers");
-       sceneServices.readRenderLayers(chunks.group);
-     }},
+    {FourCC("layr"), [](GroupChunks& chunks) { sceneServices.readRenderLayers(chunks.group); }},
 };
 
 }  // namespace

@@ -21,7 +21,6 @@ constexpr uint16_t kNoMap = 1;  // of MapRec::flags
 // ---- Maps ----
 
 struct MapChunks {
-  const char* feature;  // of the engine, that the map needs
   MapRec map = {};
   MapOptionRec options = {};
   AttributeRec attributes = AttributeRec::OfTexture();
@@ -64,7 +63,6 @@ void GrprReadMapRecord(MapChunks& chunks, bool compact) {
 void ReadBlend(MapChunks& chunks) { chunks.options.blend = int32_t(BfioReadLong(control.file)); }
 
 void ReadToneCurveChunk(MapChunks& chunks) {
-  if (!sceneServices.readToneCurve) return ReportMissingFeature(chunks.feature);
   chunks.options.toneCurve = sceneServices.readToneCurve();
   if (!chunks.options.toneCurve) ReportOutOfMemory(kModule, 6, 0);
 }
@@ -162,12 +160,11 @@ void GrprReadTextureMap(GroupRec* group, bool compact, int number) {
          for (float& extent : c.options.fadeExtents) extent = BfioReadFloat(control.file);
        }},
   };
-  MapChunks chunks{.feature = "use texture maps"};
+  MapChunks chunks;
   GrprReadMapRecord(chunks, compact);
   while (ReadNextChunk(kChunks, chunks)) {
   }
   if (errors.AbortFlag) return;
-  if (!sceneServices.readMapLayer) return ReportMissingFeature(chunks.feature);
   sceneServices.readMapLayer(group, chunks.map, chunks.options, &chunks.attributes, nullptr);
   if (group->settings && number <= 2) KeepTextureMap(*group->settings, number - 1, chunks);
 }
@@ -179,7 +176,7 @@ void GrprReadReflectionMap(GroupRec* group, bool compact, int number) {
       {FourCC("RFRM"), ReadFrameNumber},
       {FourCC("ROPA"), ReadOpacity},
   };
-  MapChunks chunks{.feature = "use reflection maps"};
+  MapChunks chunks;
   GrprReadMapRecord(chunks, compact);
   while (ReadNextChunk(kChunks, chunks)) {
   }
@@ -189,7 +186,6 @@ void GrprReadReflectionMap(GroupRec* group, bool compact, int number) {
     chunks.map.filterSize = -chunks.map.filterSize;
   }
   if (group->renderingLevel != kWireframe) {
-    if (!sceneServices.readMapLayer) return ReportMissingFeature(chunks.feature);
     sceneServices.readMapLayer(group, chunks.map, chunks.options, nullptr, nullptr);
   }
   if (group->settings && number == 1) {
@@ -215,7 +211,6 @@ void GrprReadShader(GroupRec* group) {
   while (ReadNextChunk(kChunks, chunks)) {
   }
   if (errors.AbortFlag) return;
-  if (!sceneServices.createShader) return ReportMissingFeature("run shaders");
   sceneServices.createShader(group, chunks.header, chunks.parameterBlocks, chunks.boxFade, chunks.blend);
 }
 

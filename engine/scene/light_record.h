@@ -69,8 +69,8 @@ struct LightRec {
   Point position;
   Point motionPosition;
   Point reference;             // in the world; the aim point is stored relative to it
-  double otherValues[3] = {};  // these follow it in the stored light, and so does the last one;
-  float lastValue = 0;         // nothing reads them yet
+  double otherValues[3] = {};  // these follow it in the stored light, for lens flares,
+  float lastValue = 0;         // and this one, which nothing reads
   Point direction;
   Point motionDirection;
   Point axis;  // of a line light: from the point it aims at, where the line ends, back to the light

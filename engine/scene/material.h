@@ -37,11 +37,10 @@ enum AttributeFlag : uint32_t {
   kAttributeAlphaOpacity = 1u << 5,
   kAttributeOpaque = 1u << 6,
   kAttributeOwnColor = 1u << 7,
-  kAttributeLevel = 15u << 8,  // rendering level less one
   kAttributeFacingTest = 1u << 13,
   kAttributeLowerKnee = 1u << 14,
 };
-constexpr int kAttributeLevelShift = 8;
+constexpr int kAttributeLevelShift = 8;  // four bits: the rendering level less one
 
 // Parts of a material that need work at each sample, since maps, shaders or the viewing angle change them.
 enum MaterialChannel : uint32_t {

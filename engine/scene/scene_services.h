@@ -5,8 +5,7 @@
 #include "engine/scene/group_records.h"
 
 // What a scene asks of the floors above while it is loaded: maps, shaders, render layers and shading. One
-// function fills all of it in, ConnectScene. As long as a service is missing, a scene that needs it stops the
-// run with a message.
+// function fills all of it in, ConnectScene.
 namespace engine {
 
 struct SceneServices {

@@ -183,7 +183,7 @@ double Calculate(char sign, double a, double b) {
 
 // ---- Its functions ----
 
-enum RunError : int32_t { kFailed = 1, kUnknownName = 2 };
+constexpr int32_t kUnknownName = 2;  // an error number
 
 int32_t Execute(ExprServerConnection*, uint32_t context, uint32_t handle) {
   const Statement& statement = server.statements.at(handle);

@@ -31,7 +31,6 @@ class PushButton : public FWNamedView<PushButton> {
   void SetBoldTitle(bool flag) { isBold = flag; }
   void SetImageID(int32_t id);  // neither lays out nor draws
   int32_t GetImageID() const { return imageID; }
-  void SetFrameStyle(int32_t style) { frameStyle = style; }
   void SetKind(int32_t newKind) { kind = newKind; }
   int32_t GetKind() const { return kind; }
   void SetImageAlignment(int32_t newAlignment);

@@ -167,11 +167,6 @@ ScriptedSide& ScriptedSide::AnswerFiles(std::vector<std::string> paths) {
   return *this;
 }
 
-ScriptedSide& ScriptedSide::AnswerAlert(int32_t button) {
-  alertAnswers.push_back(button);
-  return *this;
-}
-
 std::vector<std::string> ScriptedSide::AskForFiles(const FileQuestion& question) {
   questions.push_back(question);
   if (fileAnswers.empty()) return {};
@@ -182,10 +177,7 @@ std::vector<std::string> ScriptedSide::AskForFiles(const FileQuestion& question)
 
 int32_t ScriptedSide::ShowAlert(const FWAlert& alert) {
   alerts.push_back(alert.text);
-  if (alertAnswers.empty()) return alert.icon != FWAlert::kAssertion;
-  const int32_t answer = alertAnswers.front();
-  alertAnswers.pop_front();
-  return answer;
+  return alert.icon != FWAlert::kAssertion;
 }
 
 // ---- Pictures ----

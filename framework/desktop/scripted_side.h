@@ -37,10 +37,9 @@ class ScriptedSide : public SilentSide {
   // For programs that only poll, and so never wait: the next step happens now.
   void TakeStep();
 
-  // What the person says when asked, one question after the other. Without an answer all questions for files
-  // are cancelled, and alerts get their button.
+  // What the person says when asked for files, one question after the other. Without an answer these are
+  // cancelled. Alerts get their button.
   ScriptedSide& AnswerFiles(std::vector<std::string> paths);
-  ScriptedSide& AnswerAlert(int32_t button);
 
   // What the program did.
   std::vector<std::string> alerts;
@@ -92,7 +91,6 @@ class ScriptedSide : public SilentSide {
   std::deque<Step> steps;
   std::vector<Message> waiting;
   std::deque<std::vector<std::string>> fileAnswers;
-  std::deque<int32_t> alertAnswers;
   std::set<int32_t> keysDown;
   BeforeOpening beforeOpening;
   std::function<bool(const Point& inFrame)> accepts;

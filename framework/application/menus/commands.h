@@ -69,7 +69,6 @@ class FWUserOp {
 
   FWUserOp* GetParent() const { return parent; }
   FWUserOp* GetNext() const { return next; }
-  FWUserOp* GetPrevious() const { return previous; }
   int32_t GetIndex() const;                // among its peers, from 0
   FWUserOp* GetItem(int32_t index) const;  // from 0; null when there is none
   FWUserOp* GetLastItem() const;

@@ -20,7 +20,6 @@ class FWViewMngr : public Dependable {
   bool LoadFromResource(int32_t newLayoutID);
   bool MakeEmptyTree();
   void DeleteTree();
-  int32_t GetLayoutID() const { return layoutID; }
   static FWWindow* GetLoadingWindow();  // the last one whose layout was read; null once it is gone
 
   FWView* GetViewTree() const { return root; }

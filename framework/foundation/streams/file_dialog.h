@@ -43,7 +43,6 @@ class FWFileDialog {
   bool RunSave();
 
   const FWStr<31>& GetTitle() const { return title; }
-  const FWString& GetDefaultName() const { return defaultName; }
   const std::vector<FWFileType>& GetFileTypes() const { return types; }
   bool OffersAllFiles() const { return allFiles || types.empty(); }
   void SetChosenPath(const FWFilePath& path) { chosenPath = path; }

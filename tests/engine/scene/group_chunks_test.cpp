@@ -301,23 +301,6 @@ TEST_F(GroupChunks, ReflectionMapsMayReplaceReflectedRays) {
   EXPECT_EQ(requests.maps.size(), 1u);
 }
 
-TEST_F(GroupChunks, SayWhatTheEngineLacks) {
-  sceneServices = {};
-  const struct {
-    StoredBytes chunks;
-    const char* feature;
-  } cases[] = {
-      {Map(FourCC("TMAP"), 1, 40, 1), "use texture maps"},
-      {Record(FourCC("TMMN"), StoredBytes().Repeat(256, uint8_t(1))), "use texture maps"},
-      {Map(FourCC("RMAP"), 1, 40, 1), "use reflection maps"},
-      {StoredBytes().Put(FourCC("layr")), "use render layers"},
-  };
-  for (const auto& c : cases) {
-    EXPECT_NE(ErrorOf(c.chunks), "");
-    EXPECT_NE(errors.message.View().find(c.feature), std::string_view::npos) << c.feature;
-  }
-}
-
 // ---- Shaders ----
 
 StoredBytes Shader() {
