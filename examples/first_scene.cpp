@@ -1,4 +1,4 @@
-// A whole scene: copy it for one of your own. Writes "first_scene.pxq" into the current folder.
+// A whole scene, to begin with. Writes "first_scene.pxq" into the current folder.
 #include <filesystem>
 #include <fstream>
 

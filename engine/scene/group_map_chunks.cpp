@@ -207,7 +207,9 @@ void GrprReadShader(GroupRec* group) {
   };
   ShaderChunks chunks;
   GrprReadSizedRecord(chunks.header);
-  if (!chunks.header.parameters) return ReportOutOfMemory(kModule, 7, 0);
+  const ShaderHeaderRec& header = chunks.header;
+  if (!header.parameters && header.parameterSize > 0)
+    return ReportOutOfMemory(kModule, 7, header.parameterSize);
   while (ReadNextChunk(kChunks, chunks)) {
   }
   if (errors.AbortFlag) return;

@@ -136,7 +136,7 @@ struct GeometryPlugin {
 
 struct Group {
   FileName geometry;        // or the plug-in's library
-  Box box;                  // holds all of the geometry
+  Box box = {};             // holds all of the geometry
   uint32_t formOffset = 0;  // where the group begins in the geometry file
   uint32_t info = kPlainGroup;
   std::optional<Placement> placement = std::nullopt;

@@ -22,7 +22,7 @@ struct Shader {
   };
 
   FileName library;
-  std::string parameters;
+  std::string parameters = {};
   std::vector<Object> objects = {};
   Map::Purpose purpose = Map::color;  // what its colour changes
   Map::Blend blend = Map::replace;

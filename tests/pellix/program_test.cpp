@@ -1,9 +1,15 @@
 #include <gtest/gtest.h>
 
-#include "examples/scene_writer/control_file.h"
+#include <fstream>
+#include <sstream>
+
+#include "examples/models.h"
+#include "examples/shapes.h"
 #include "pellix/link/slave_link_block.h"
 #include "tests/pellix/program_folder.h"
 #include "tests/support/display.h"
+#include "tests/support/pages.h"
+#include "tests/support/picture.h"
 #include "tests/support/process.h"
 #include "tests/support/sample_jobs.h"
 
@@ -14,6 +20,7 @@ namespace fs = std::filesystem;
 using test_support::Eventually;
 using test_support::Output;
 using test_support::Process;
+using namespace scene_writer;
 
 std::string Job(const char* output, uint32_t frameCount = 1, const char* shader = nullptr) {
   scene_writer::Frame frame = test_support::SceneFrame();
@@ -212,6 +219,58 @@ TEST_F(Program, TakesTheOKOfAPluginsDialogWithoutAScreen) {
   work.Write("dialog.pxq", JobWithDialog());
   EXPECT_EQ(Start("dialog.pxq").Wait(), 0) << work.Read("told");
   EXPECT_EQ(folder.Read("Zq Sockets/told.txt"), "dark ok");
+}
+
+// They are compiled and used as a reader of the pages would do it.
+TEST_F(Program, LoadsThePluginsThatThePagesShow) {
+  fs::create_directory_symlink(test_support::SourceFolder() + "/engine", work / "engine");
+  fs::create_directory(work / "build");
+  fs::create_directory_symlink(folder.Path(), work / "build/bin");
+  fs::create_directory(folder / "Zq Shaders");
+  for (const char* page : {"plugins/README.md", "pellix/host/README.md"}) {
+    const std::vector<std::string> sources = test_support::ExamplesIn(page, "cpp"),
+                                   commands = test_support::ExamplesIn(page, "sh");
+    ASSERT_FALSE(commands.empty());
+    for (size_t i = 0; i < commands.size(); ++i) {
+      std::istringstream words(commands[i]);
+      std::string name;
+      while (words >> name && !name.ends_with(".cpp")) {
+      }
+      work.Write(name, sources.at(i));
+      EXPECT_EQ(Output("cd " + work.Path() + " && " + commands[i] + " 2>&1"), "");
+    }
+  }
+
+  Models models("scene.geo");
+  models.Add(shapes::Block({2, 2, 2}, {0, 0, 255}), {.specular = {}}, At({-1.5, 0, 6})).shaders = {
+      {.library = {folder / "Zq Shaders/rings.shd", FileName::shader}}};
+  for (const char* plugin : {"triangle.plm", "paint.plm"}) {
+    models.groups.push_back({.geometry = {folder / "Zq Sockets/" + plugin, FileName::plugin},
+                             .placement = At({1.5, -1, 5}),
+                             .plugin = GeometryPlugin()});
+  }
+  Frame frame = StillFrame({}, 1);
+  frame.settings.width = frame.settings.height = 100;
+  frame.camera.projection.scale = frame.camera.motionProjection.scale = 100;
+  frame.lights = {{}};
+  frame.groups = models.groups;
+  work.Write("scene.geo", models.Geometry());
+  work.Write("scene.pxq", JobOf("scene.png", frame).Compose(work.Path()));
+  EXPECT_EQ(Start("scene.pxq").Wait(), 0) << work.Read("told");
+  const test_support::Picture picture = test_support::ReadPng(work / "scene.png");
+  ASSERT_EQ(picture.width, 100);
+  EXPECT_GT(picture.At(80, 50).green, 250);  // the triangle
+  int rings = 0;                             // from the block's middle to its side
+  for (int column = 21; column < 38; ++column) {
+    rings += (picture.At(column, 50).red > 100) != (picture.At(column - 1, 50).red > 100);
+  }
+  EXPECT_GE(rings, 3);
+}
+
+TEST(Pages, ShowTheFirstSceneAsItIs) {
+  std::ifstream file(test_support::SourceFolder() + "/examples/first_scene.cpp");
+  const std::string source{std::istreambuf_iterator(file), {}};
+  EXPECT_EQ(test_support::ExamplesIn("examples/README.md", "cpp").at(0), source);
 }
 
 TEST_F(Program, ShowsAPluginsDialogOnADisplay) {

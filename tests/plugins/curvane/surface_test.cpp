@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "tests/plugins/curvane/modeller.h"
+#include "tests/support/pages.h"
 
 using namespace plugin_protocol;
 using test_support::Modeller;
@@ -190,6 +191,12 @@ TEST(CurvaneSurface, ChangesItsParametersOnTheWay) {
     const double u = vertex.texture[0] + 0.5, v = vertex.texture[1] + 0.5;
     EXPECT_DOUBLE_EQ(vertex.position[2], (10 + u) * (1 - v));
   }
+}
+
+TEST(CurvaneSurface, IsBuiltFromTheFormulaThatThePageShows) {
+  Modeller host({test_support::ExamplesIn("plugins/README.md", "").at(0)});
+  ASSERT_EQ(host.Build(Steps(4, 4)), kDone);
+  EXPECT_EQ(host.built.vertices.size(), 25);
 }
 
 // The same pillar with flutes that wind around it, once with their depth in the formula and once as a
