@@ -160,9 +160,9 @@ TEST_F(SlaveProgram, GivesTheExampleMasterThePictureOfALocalRender) {
   Process slave = Start();
   ASSERT_TRUE(Eventually([&] { return SlaveLinkBlock().IsSlaveAttached(); }));
   WriteRoof(work, "/another machine");
-  EXPECT_EQ(Output("cd " + work.Path() + " && ./render_on_slaves localhost:" + std::to_string(port) +
+  EXPECT_EQ(Output("cd " + work.Path() + " && ./render_on_slaves 127.0.0.1:" + std::to_string(port) +
                    " roof.pxq 2>&1"),
-            "roof.pxq was rendered by localhost:" + std::to_string(port) + '\n');
+            "roof.pxq was rendered by 127.0.0.1:" + std::to_string(port) + '\n');
   EXPECT_TRUE(work.Read("roof.png") == reference);
 }
 

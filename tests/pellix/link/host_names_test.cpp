@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <vector>
+
 #include "tests/support/display.h"
 
 using test_support::Output;
@@ -16,11 +18,13 @@ TEST(HostNames, ReadAndWriteDottedTexts) {
 
 TEST(HostNames, AreThoseOfTheSystem) {
   const std::string known = Output("getent ahostsv4 localhost | head -n 1 | cut -d ' ' -f 1 | tr -d '\\n'");
-  ASSERT_FALSE(known.empty());
-  EXPECT_EQ(Net_FormatAddress(Net_NameToAddress("localhost")), known);
-  for (const char* name : {"", "no such host", "missing.invalid"}) {
-    EXPECT_THROW(Net_NameToAddress(name), Net_BadNameX) << name;
+  std::vector<const char*> unknown = {"", "no such host", "missing.invalid"};
+  if (known.empty()) {
+    unknown.push_back("localhost");  // on a system where nobody has listed it yet
+  } else {
+    EXPECT_EQ(Net_FormatAddress(Net_NameToAddress("localhost")), known);
   }
+  for (const char* name : unknown) EXPECT_THROW(Net_NameToAddress(name), Net_BadNameX) << name;
 }
 
 // By which a master can tell this host from others.
