@@ -39,11 +39,12 @@ class Models {
 };
 
 // With all that light and rays can do. The greater the zoom, the less is in the picture.
-inline scene_writer::Frame StillFrame(const scene_writer::Placement& camera, double zoom) {
+inline scene_writer::Frame StillFrame(const scene_writer::Placement& camera, double zoom,
+                                      uint32_t width = 1280, uint32_t height = 720) {
   using namespace scene_writer;
   Frame frame;
-  frame.settings.width = 1280;
-  frame.settings.height = 720;
+  frame.settings.width = width;
+  frame.settings.height = height;
   frame.settings.format = k32Bits | kAdaptiveFilter;
   frame.settings.quality = kRayTraced | kTransparency | kDithering;
   frame.camera.placement = camera;

@@ -8,6 +8,7 @@
 #include "engine/lighting/light_map.h"
 #include "engine/lighting/light_volume_reader.h"
 #include "engine/lighting/shadow_settings_reader.h"
+#include "engine/lighting/visible_light/light_volumes.h"
 #include "engine/plugins/flare_plugin.h"
 #include "engine/plugins/running_plugin.h"
 #include "engine/runtime/error_state.h"
@@ -91,17 +92,27 @@ static void ReadAimPoint(LightRec& light) {
   }
 }
 
-// What only shows in the air and moves leaves a streak in a frame with motion blur.
-static void DrawOut(LightRec& light) {
-  constexpr uint32_t kLightsNothing = kLightNoDiffuse | kLightNoSpecular;
-  const bool onlyShows =
-      (light.flags & kLightsNothing) == kLightsNothing && light.flags & (kLightVolume | kLightGlow);
-  if (!frame.settings.vectorBlur || !onlyShows || light.flags & (kLightLine | kLightParallel)) return;
-  PointSubtract(light.axis, light.position, light.motionPosition);
-  const double length = PointLength(light.axis);
-  if (!(length * frame.motionFactor > 0)) return;
-  PointScale(light.axis, light.axis, 1 / length);
-  light.axisLength = float(length * frame.motionFactor);
+static bool CanBeStreak(const LightVolumeRec* visible, double length) {
+  constexpr double kLeastShare = 1e-3;  // of its radius: nobody sees a shorter one, and rounding makes some
+  return !visible ||
+         (!(visible->flags & (kVolumeNoise | kVolumeShadows)) && length > kLeastShare * visible->outerRadius);
+}
+
+// In a frame with motion blur, what only shows in the air leaves a streak where it moves. Streaks have
+// neither cones nor clouds nor shadows.
+static void StretchAlongMotion(LightRec& light) {
+  constexpr uint32_t kLightsNothing = kLightNoDiffuse | kLightNoSpecular,
+                     kVisible = kLightVolume | kLightGlow,
+                     kOtherShapes = kLightLine | kLightParallel | kLightSpot | kLightProjectedMap;
+  if (!frame.settings.vectorBlur || !(light.flags & kVisible) || light.flags & kOtherShapes ||
+      (light.flags & kLightsNothing) != kLightsNothing)
+    return;
+  Point way;
+  const double wayLength = PointLength(PointSubtract(way, light.position, light.motionPosition));
+  const double length = wayLength * frame.motionFactor;
+  if (!(length > 0) || !CanBeStreak(light.volume, length) || !CanBeStreak(light.glow, length)) return;
+  PointScale(light.axis, way, 1 / wayLength);
+  light.axisLength = float(length);
   light.flags |= kLightLine;
 }
 
@@ -119,7 +130,7 @@ void ReadLightParts(LightRec& light) {
   if (flags & kLightShadowBuffer) ReadShadowSettings(light);
   if (flags & kLightProjectedMap) ReadLightMap(light);
   if (flags & kLightLine) ReadAimPoint(light);
-  DrawOut(light);
+  StretchAlongMotion(light);
 }
 
 // Depths and line drawings show no light, nor does the glow pass of a group flares. Lights that the near

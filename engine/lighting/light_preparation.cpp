@@ -77,14 +77,15 @@ void RfrmPrepareLights() {
   ShdwClampGIFactors();
 }
 
-static bool HasPhotonsInView(const LightRec& light) {
-  return light.photonSettings >= 0 && photonMap.lights[light.photonSettings].Has(kPhotonsInView);
+static bool LeavesAllToPhotons(const LightRec& light) {
+  return light.photonSettings >= 0 &&
+         (light.flags3 & kLightOwnsGroups || photonMap.lights[light.photonSettings].Has(kPhotonsInView));
 }
 
 // What a light projects changes the surface from one sample to the next, which no other can share. Photons
 // that all can see are asked at each sample too.
 static bool ShinesOnBuffer(const LightRec& light) {
-  return light.sampler && light.flags3 & kLightGlobal && !light.map && !HasPhotonsInView(light);
+  return light.sampler && light.flags3 & kLightGlobal && !light.map && !LeavesAllToPhotons(light);
 }
 
 void ShdwSeparateGlobalLights() {

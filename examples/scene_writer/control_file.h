@@ -50,7 +50,8 @@ struct ObjectMovie {
   float fieldOfView = 0;
 };
 
-// Compresses the frames of a movie, or a PICT file.
+// Compresses the frames of a movie, or a PICT file. Each frame is compressed by itself, so what is about the
+// frames between key frames, or limits the data rate, has no effect.
 struct Compression {
   uint32_t codec = 0;  // FourCC("jpeg"), "png ", "rle " or "raw "
   uint32_t depth = 24;

@@ -212,7 +212,8 @@ void AddParts(ByteWriter& out, const Light& light, SharedParts& shared) {
 
 void AddLight(ByteWriter& out, const Light& light, SharedParts& shared) {
   constexpr uint32_t kInEveryPass = 1;
-  const std::string chunks = ChunksOf(light, shared), placement = StoredPlacement(light.placement);
+  const std::string chunks = ChunksOf(light, shared),
+                    placement = StoredPlacement(light.placement) + StoredPlacement(light.placementBefore);
   out.Add(uint32_t(chunks.size()));
   out.AddText(chunks);
   out.Add(uint32_t(placement.size()));

@@ -148,6 +148,7 @@ struct Light {
   uint16_t red = 65535, green = 65535, blue = 65535;
   float intensity = 1;
   std::optional<Placement> placement = std::nullopt;  // shines along its z axis; not given: along the view
+  std::optional<Placement> placementBefore = std::nullopt;  // at the previous point in time, if it moves
 
   std::optional<RayShadows> rayShadows = std::nullopt;
   std::optional<ShadowBuffer> shadowBuffer = std::nullopt;  // in place of rays

@@ -10,7 +10,7 @@
 namespace scene_writer {
 
 // Which part of a colour, from 0 to 1, tells how much something counts. The second of each pair: how much of
-// it lacks.
+// it is missing.
 enum class ColorPart : int32_t { none, brightness, darkness, red, notRed, green, notGreen, blue, notBlue };
 
 // Cuts the facets of the groups behind its own.

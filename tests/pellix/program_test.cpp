@@ -249,9 +249,7 @@ TEST_F(Program, LoadsThePluginsThatThePagesShow) {
                              .placement = At({1.5, -1, 5}),
                              .plugin = GeometryPlugin()});
   }
-  Frame frame = StillFrame({}, 1);
-  frame.settings.width = frame.settings.height = 100;
-  frame.camera.projection.scale = frame.camera.motionProjection.scale = 100;
+  Frame frame = StillFrame({}, 1, 100, 100);
   frame.lights = {{}};
   frame.groups = models.groups;
   work.Write("scene.geo", models.Geometry());

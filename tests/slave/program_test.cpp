@@ -55,9 +55,7 @@ void WriteRoof(const test_support::TemporaryFolder& folder, const std::string& p
   tessmo.deformation = {
       .regions = {
           {.minimum = {-1, 0, -1}, .maximum = {1, 1, 1}, .deformers = {{.shape = Twist(), .amount = 60}}}}};
-  Frame frame = StillFrame(Facing({2, 3, -5}, {0, 0.5, 0}), 2);
-  frame.settings.width = frame.settings.height = 128;
-  frame.camera.projection.scale = frame.camera.motionProjection.scale = 256;
+  Frame frame = StillFrame(Facing({2, 3, -5}, {0, 0.5, 0}), 2, 128, 128);
   frame.lights = {{}};
   frame.groups = models.groups;
   folder.Write("roof.geo", models.Geometry());

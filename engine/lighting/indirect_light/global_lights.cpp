@@ -37,11 +37,13 @@ static bool CastsRays(const ShadingSampleRec& place, const LightRec& light) {
   return place.flags & kFeatureShadows && light.flags & kShadows;
 }
 
-// In mirrors and glass, photons may stand for the light.
+// Lamps that bake show their photons wherever one of them does.
 static bool HasPhotonsInstead(const ShadingSampleRec& place, const LightRec& light) {
-  if (!place.parent || light.photonSettings < 0) return false;
+  if (light.photonSettings < 0) return false;
   const LightPhotonSettings& photons = photonMap.lights[light.photonSettings];
-  return photons.Has(kPhotonsInRays) && photons.Has(kPhotonsAreDirect);
+  const uint32_t shown = photons.Has(kPhotonsBake) ? photonMap.bakedFlags : photons.flags;
+  const bool areSeen = shown & kPhotonsInView || (place.parent && shown & kPhotonsInRays);
+  return photons.Has(kPhotonsAreDirect) && areSeen;
 }
 
 static void AddLight(ArrivingLight& sum, ShadingSampleRec& place, const LightRec& light, uint32_t seed) {

@@ -63,7 +63,7 @@ bool PhmpLightContribution(const ShadingSampleRec& sample, const LightRec& light
   const LightPhotonSettings& settings = photonMap.lights[light.photonSettings];
   const bool bakes = settings.Has(kPhotonsBake);
   if (bakes && settings.Has(kPhotonsInView)) return true;
-  const bool isIndirect = frame.globalIllumination && light.flags3 & kLightGlobal;
+  const bool isIndirect = frame.globalIllumination && light.flags3 & kLightGlobal && !light.map;
   if (!PhotonsShow(sample, bakes ? photonMap.bakedFlags : settings.flags)) return isIndirect;
   return settings.Has(kPhotonsAreDirect) || (bakes && isIndirect && !frame.pass.Gathers());
 }

@@ -250,17 +250,17 @@ void FWOutlineView::TrackColumn(FWViewableNode* item, int32_t column, int32_t mo
 bool FWOutlineView::ClickColumn(FWViewableNode* item, int32_t column, int32_t modifiers) {
   const FlagColumn& flags = GetFlagColumn(column);
   const bool state = !GetState(*item, column), withContents = modifiers & FWEvent::kOption;
-  FWMarkDocumentChanged(GetWindow());
-  if (!(item->*flags.has)()) return true;
-  if (column == 3) {
+  const bool hasColumn = (item->*flags.has)();
+  if (hasColumn && column == 3) {
     if (state) MoveMark(item);
-    return true;
+  } else if (hasColumn) {
+    VisitOutline(item, withContents ? kOutlineSubtree : kOutlineItem, [&](FWViewableNode& each) {
+      if ((each.*flags.get)() != state) (each.*flags.set)(state);
+    });
+    RedrawContents();
   }
-  VisitOutline(item, withContents ? kOutlineSubtree : kOutlineItem, [&](FWViewableNode& each) {
-    if ((each.*flags.get)() != state) (each.*flags.set)(state);
-  });
-  RedrawContents();
-  return Notify(flags.note, withContents ? nullptr : item);
+  FWMarkDocumentChanged(GetWindow());
+  return !hasColumn || column == 3 || Notify(flags.note, withContents ? nullptr : item);
 }
 
 // A single item has the mark of the third column.

@@ -67,6 +67,6 @@ void FWOutlineView::EndRename(bool keeps) {
   Dependable::SendMessage(ended.get(), Dependable::IsBeingDeleted);
   Invalidate();
   if (!keeps || text.GetLength() == 0 || text == item->GetName()) return;
-  FWMarkDocumentChanged(GetWindow());
   item->SetName(text);
+  FWMarkDocumentChanged(GetWindow());
 }

@@ -204,6 +204,26 @@ TEST_F(PhotonPicture, LeavesAGlobalLampItsLightWherePhotonsDoNotShow) {
       EXPECT_NEAR(Brightness(), plain, 0.02) << baking << ' ' << shown;
     }
   }
+
+  // Another lamp bakes for all to see, so this one's light is there already.
+  Settings().replaceDirectLight = true;
+  frame.lights.push_back(frame.lights[0]);
+  frame.lights[1].isGlobal = false;
+  frame.lights[1].intensity = 0.1f;
+  frame.lights[1].photons->shown = Photons::everywhere;
+  const double both = Brightness();
+  frame.globalIllumination.reset();
+  EXPECT_NEAR(Brightness(), both, 0.02);
+
+  // A slide stays with each sample.
+  frame.lights.pop_back();
+  Settings() = {.referenceDistance = kReference, .shown = Photons::inIndirectLight};
+  folder.Write("slide.tga", Targa(4, 4, [](int, int) { return kWhite; }));
+  frame.lights[0].slide = Slide{.picture = {"slide.tga", 4, 4}, .magnification = 2};
+  const double plain = Brightness();
+  EXPECT_GT(plain, 0.1);
+  frame.globalIllumination = GlobalIllumination{.directions = 0, .hitDirections = 0, .bounces = 0};
+  EXPECT_NEAR(Brightness(), plain, 0.02);
 }
 
 }  // namespace

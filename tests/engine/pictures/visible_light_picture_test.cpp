@@ -115,8 +115,8 @@ TEST_F(VisibleLights, SlidesColorTheirBeam) {
   EXPECT_EQ(picture.At(1, kSize / 2).red, 0);
 }
 
-// Like a light that shines from a line of half the way that it has gone. One that falls on surfaces too stays
-// a ball.
+// Like a light that shines from a line of half the way that it has gone. Those that fall on surfaces too stay
+// balls, and beams stay beams.
 TEST_F(VisibleLights, LeaveAStreakWhereTheyMove) {
   frame.settings.format = k24Bits | kBoxFilter;
   frame.settings.quality |= kMotionBlur;
@@ -128,13 +128,25 @@ TEST_F(VisibleLights, LeaveAStreakWhereTheyMove) {
   TheLight().lineTo = Vector{1, 0, 0};
   const Picture line = Render();
   EXPECT_TRUE(line.pixels != ball.pixels);
-
   TheLight().lineTo.reset();
+
+  const auto move = [&](double way) { TheLight().placementBefore = At(kCenter + Vector{way, 0, 0}); };
+  move(2);
+  EXPECT_TRUE(Render().pixels == line.pixels);
+  move(1e-9);
+  EXPECT_TRUE(Render().pixels == ball.pixels);
+  TheLight().placementBefore.reset();
   frame.camera.placement = Placement();
   frame.camera.placementBefore = At({-2, 0, 0});
   EXPECT_TRUE(Render().pixels == line.pixels);
   TheLight().lightsSurfaces = true;
   EXPECT_TRUE(Render().pixels == ball.pixels);
+
+  TheLight().lightsSurfaces = false;
+  TheLight().cone = Light::Cone{0.5f, 0.5f};
+  const Picture moving = Render();
+  frame.camera.placementBefore.reset();
+  EXPECT_TRUE(Render().pixels == moving.pixels);
 }
 
 }  // namespace

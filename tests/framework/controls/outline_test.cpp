@@ -215,16 +215,21 @@ TEST_F(OutlineTest, ReturnRenamesTheSelectedItem) {
 TEST_F(OutlineTest, OtherWindowsOfTheDocumentHearOfAChange) {
   struct Listener : FWWindow {
     Listener() : FWWindow(kOrdinary) {}
-    bool DocumentChanged() override { return ++changes > 0; }
-    int32_t changes = 0;
+    bool DocumentChanged() override {
+      names += std::string(item->name.View()) + ' ';
+      return true;
+    }
+    const OutlineItem* item = nullptr;
+    std::string names;
   };
   auto* const document = new FWDocument;
   auto* const listener = new Listener;
   listener->CreateInRect(document, {300, 300, 350, 350});
+  listener->item = forest.Get(0)->Get(0);
   side.Click(At(kName, 1)).Stroke(keys::kReturn, "\r").Type("Eye").Stroke(keys::kReturn, "\r");
   Play();
   EXPECT_TRUE(document->IsDirty());
-  EXPECT_EQ(listener->changes, 1);
+  EXPECT_EQ(listener->names, "Eye ");
 }
 
 TEST_F(OutlineTest, WhoGoesOnElsewhereKeepsTheNewName) {

@@ -194,7 +194,7 @@ TEST(CurvaneSurface, ChangesItsParametersOnTheWay) {
 }
 
 TEST(CurvaneSurface, IsBuiltFromTheFormulaThatThePageShows) {
-  Modeller host({test_support::ExamplesIn("plugins/README.md", "").at(0)});
+  Modeller host({test_support::ExamplesIn("plugins/README.md", "ini").at(0)});
   ASSERT_EQ(host.Build(Steps(4, 4)), kDone);
   EXPECT_EQ(host.built.vertices.size(), 25);
 }

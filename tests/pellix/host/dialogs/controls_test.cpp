@@ -112,8 +112,14 @@ TEST_F(ControlsTest, ShowAChangeWhereverItIsSeen) {
       Zq_SetListItemFlags(list, 0, flag, nullptr);  // which draws nothing
       Zq_SelectListItem(list, 0, flag);
     };
+    Zq_SetControlDrawImmediate(list, immediate);
     change(
-        "selected", [&] { select(kZqRowSelected); }, [&] { select(0); });
+        "selected",
+        [&] {
+          select(kZqRowSelected);
+          EXPECT_EQ(pictureNow() != before, immediate);
+        },
+        [&] { select(0); });
     change(
         "title", [&] { Zq_SetControlTitle(Find(26), "A longer text"); },
         [&] { Zq_SetControlTitle(Find(26), "Ready"); });
