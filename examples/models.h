@@ -57,6 +57,7 @@ inline scene_writer::Frame StillFrame(const scene_writer::Placement& camera, dou
 inline scene_writer::ControlFile JobOf(const char* picture, const scene_writer::Frame& frame) {
   scene_writer::ControlFile job;
   job.pictures = scene_writer::Pictures::png;
+  job.importersFirst = true;
   job.Init({.output = picture});
   job.Main(picture, frame);
   job.Quit();

@@ -141,6 +141,10 @@ static std::string ErrorIdentity() {
 }
 
 int main(int count, char** words) try {
+  if (count == 2 && words[1] == std::string_view("--help")) {
+    std::fputs(kUsage, stdout);
+    return kDone;
+  }
   const auto arguments = ParseArguments(count, words);
   if (!arguments) {
     std::fputs(kUsage, stderr);

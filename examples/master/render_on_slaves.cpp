@@ -141,7 +141,12 @@ static void Render(const Slaves& slaves, FrameQueue& frames) {
 }
 
 int main() try {
-  const std::optional<Arguments> arguments = ParseArguments(platform::ProgramArguments());
+  const std::vector<std::string> words = platform::ProgramArguments();
+  if (words == std::vector<std::string>{"--help"}) {
+    std::fputs(kUsage, stdout);
+    return kAllHaveCome;
+  }
+  const std::optional<Arguments> arguments = ParseArguments(words);
   if (!arguments) {
     std::fputs(kUsage, stderr);
     return kWrongArguments;

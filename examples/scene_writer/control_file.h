@@ -66,7 +66,7 @@ struct Compression {
 class ControlFile {
  public:
   Pictures pictures = Pictures::native;
-  bool importersFirst = false;
+  bool importersFirst = false;  // lets maps be PNG, JPEG, TIFF and whatever else can be imported
 
   // Blocks behind the header; one that is not given takes no room.
   std::optional<std::string> effectSettings;

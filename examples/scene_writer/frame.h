@@ -142,7 +142,7 @@ struct Group {
   std::optional<Placement> placement = std::nullopt;
   std::optional<Placement> placementBefore = std::nullopt;  // at the previous point in time
   bool isSmeared = false;                                   // by kMotionBlur; else kStreaks draws its points
-  std::optional<Surface> surface = std::nullopt;            // not given: matt, and takes no shadows
+  std::optional<Surface> surface = std::nullopt;  // not given: matt, and neither casts nor takes shadows
   std::optional<Outline> outline = std::nullopt;
   std::vector<Map> maps = {};  // each over those before it
   std::optional<Reflection> reflection = std::nullopt;

@@ -8,6 +8,7 @@
 
 namespace scene_writer {
 
+// A Targa, ILBM, OpenEXR or Radiance picture, a movie, or more; see ControlFile::importersFirst.
 struct PictureFile {
   FileName file;
   uint16_t width, height;

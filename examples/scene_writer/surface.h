@@ -43,8 +43,8 @@ struct Surface {
   uint8_t glowThreshold = 0;  // and above 0 also its lit colours, where they are at least so bright
   Color diffuse{255, 255, 255};
   float lineWidth = 0;  // of points and lines, in pixels or in world units; 0: the frame's
-  // Highlights and reflections stay, however clear the surface is, and the transparency colours what passes.
-  // Clear glass has none.
+  // Highlights and reflections stay, however clear the surface is. The opacity tells how much passes, and the
+  // transparency colours it.
   bool glazed = false;
 
   // At the rendering level kRayTraced.

@@ -24,7 +24,7 @@ class RCP_RenderControl {
   // Only when the slave's copy has another size or date.
   void SendFile(const Zavuv::FS_Path& file, const std::string& nameThere);
 
-  void Commence();  // with the control file that was sent as "Pellix_temp"
+  void Commence();  // with the control file, of type "ZqDC", that was sent as "Pellix_temp"
 
   // Throws when the render has failed.
   RCP_RenderState GetStatus();

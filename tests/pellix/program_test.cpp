@@ -266,7 +266,7 @@ TEST_F(Program, LoadsThePluginsThatThePagesShow) {
 }
 
 TEST(Pages, ShowTheFirstSceneAsItIs) {
-  std::ifstream file(test_support::SourceFolder() + "/examples/first_scene.cpp");
+  std::ifstream file(test_support::SourceFolder() + "/examples/scenes/first_scene.cpp");
   const std::string source{std::istreambuf_iterator(file), {}};
   EXPECT_EQ(test_support::ExamplesIn("examples/README.md", "cpp").at(0), source);
 }
