@@ -230,6 +230,7 @@ TEST_F(OutlineTest, OtherWindowsOfTheDocumentHearOfAChange) {
   Play();
   EXPECT_TRUE(document->IsDirty());
   EXPECT_EQ(listener->names, "Eye ");
+  Dependable::Delete(document);
 }
 
 TEST_F(OutlineTest, WhoGoesOnElsewhereKeepsTheNewName) {
