@@ -72,30 +72,40 @@ void Pel_App::Start() {
   hasStarted = true;
 }
 
-Pel_App::RunMode Pel_App::ChooseRunMode() const {
-  const SlaveLinkBlock::Locker lock(link);
-  const bool isJob = link.IsSlaveAttached() && (link.GetRenderRequest() || HasJobFile());
-  if (ControlFileExists() && !isJob) return RunMode::singleFile;
-  return link.IsSlaveAttached() ? RunMode::slave : RunMode::interactive;
+// Who has started Pellix with files and without a screen waits for its end, and for nobody else's work.
+Pel_App::RunMode Pel_App::ChooseRunMode() {
+  if (job.TakeLeft()) return RunMode::singleFile;
+  const bool servesSlave = link.IsSlaveAttached();
+  if (!HasPerson() && (!servesSlave || !platform::ProgramArguments().empty())) return RunMode::command;
+  return servesSlave ? RunMode::slave : RunMode::interactive;
 }
 
-// Without a screen nobody can quit: who has started Pellix with files waits for its end.
-void Pel_App::StartTimers() {
-  constexpr int32_t kPatience = 300000, kLinkPeriod = 10;  // milliseconds
-  switch (runMode) {
-    case RunMode::singleFile:
-      renderTimer.QueueFile(GetControlFilePath());
-      break;
-    case RunMode::slave:
-      SetQuitDelay(HasPerson() || platform::ProgramArguments().empty() ? kPatience : 0, &link);
-      linkTimer.StartPeriodic(kLinkPeriod);
-      break;
-    case RunMode::interactive:
-      SetQuitDelay(HasPerson() ? kNeverQuit : 0);
-      if (HasPerson()) linkTimer.StartPeriodic(20 * kLinkPeriod);  // a slave may be started later
-      break;
+namespace {
+
+struct Conduct {
+  int32_t quitDelay;        // milliseconds without work
+  int32_t linkPeriod = -1;  // milliseconds between looks for a job of the slave, if any
+};
+
+}  // namespace
+
+static Conduct ConductOf(Pel_App::RunMode mode) {
+  switch (mode) {
+    case Pel_App::RunMode::slave:
+      return {.quitDelay = 300000, .linkPeriod = 10};
+    case Pel_App::RunMode::interactive:
+      return {.quitDelay = kNeverQuit, .linkPeriod = 200};
+    default:
+      return {.quitDelay = 0};
   }
-  renderTimer.SetShowErrors(HasPerson() && runMode != RunMode::slave);
+}
+
+void Pel_App::StartTimers() {
+  const Conduct conduct = ConductOf(runMode);
+  SetQuitDelay(conduct.quitDelay, runMode == RunMode::slave ? &link : nullptr);
+  if (conduct.linkPeriod > 0) linkTimer.StartPeriodic(conduct.linkPeriod);
+  if (runMode == RunMode::singleFile) renderTimer.QueueFile(GetControlFilePath());
+  renderTimer.SetShowErrors(HasPerson());
   renderTimer.Start();
 }
 

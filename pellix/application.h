@@ -17,6 +17,7 @@ class Pel_App : public FWApp, private FWIdleProcess {
     singleFile,   // renders the control file of the program folder, and no other, and quits
     slave,        // serves the network slave, and quits after five minutes without work
     interactive,  // stays until somebody quits; serves a slave that is started later
+    command,      // without a screen: renders the files that it was started with, and quits
   };
 
   Pel_App();
@@ -30,13 +31,14 @@ class Pel_App : public FWApp, private FWIdleProcess {
 
  private:
   void Start();
-  RunMode ChooseRunMode() const;
+  RunMode ChooseRunMode();
   void StartTimers();
   void DoIdle() override;
 
   SlaveLinkBlock link;
-  Pel_RenderTimer renderTimer{link};
-  Pel_TarvonaTimer linkTimer{link, renderTimer};
+  FolderJob job{link};
+  Pel_RenderTimer renderTimer{job};
+  Pel_TarvonaTimer linkTimer{job, renderTimer};
   RunMode runMode = RunMode::interactive;
   HomeDirectory homeDirectory;
   Pel_TaskTimeThread taskThread{link};

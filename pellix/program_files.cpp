@@ -1,12 +1,9 @@
 #include "pellix/program_files.h"
 
-#include "pellix/link/job_file.h"
-#include "zavuv/files.h"
 #include "zavuv/special_folders.h"
 
 using namespace Zavuv;
 
 std::string GetProgramPath() { return FS_GetSpecialFolder(kFS_ProgramFile).FileText(); }
 FS_Path GetSocketsFolder() { return FS_GetSpecialFolder(kFS_ProgramFolder) / "Zq Sockets"; }
-bool ControlFileExists() { return FS_FileExists(GetControlFilePath()); }
 FS_Path GetPrefsFilePath() { return FS_GetSpecialFolder(kFS_Preferences) / "Pellix Preferences"; }

@@ -9,6 +9,4 @@
 std::string GetProgramPath();
 Zavuv::FS_Path GetSocketsFolder();  // of plug-ins
 
-bool ControlFileExists();  // "Pellix.pxq", which is rendered without being named
-
 Zavuv::FS_Path GetPrefsFilePath();

@@ -10,7 +10,8 @@ namespace {
 
 struct Pel_QuitTimer : FWIdleTimer {
   void Fire() override {
-    if (!servedSlave || !servedSlave->GetRenderRequest()) FWEventDispatcher::Instance().Quit();
+    if (servedSlave && servedSlave->GetRenderRequest()) return StartOneShot(delay);
+    FWEventDispatcher::Instance().Quit();
   }
 
   int32_t delay = 0;

@@ -3,8 +3,8 @@
 #include "framework/application/documents/open_documents.h"
 #include "framework/application/events/event_loop.h"
 #include "pellix/file_menu.h"
+#include "pellix/link/folder_job.h"
 #include "pellix/link/job_file.h"
-#include "pellix/link/slave_link_block.h"
 #include "pellix/main_window.h"
 #include "pellix/preferences.h"
 #include "pellix/render_record.h"
@@ -43,7 +43,7 @@ static void SetError(InterfaceRec& record, int32_t number, std::string_view mess
 }
 
 // Whatever goes wrong stands in the record's error fields afterwards.
-static RenderOutcome CallEngine(InterfaceRec& record, const Zavuv::FS_Path& path, bool mayBeJob,
+static RenderOutcome CallEngine(InterfaceRec& record, const Zavuv::FS_Path& path, FolderJob* job,
                                 std::string& message) {
   constexpr int32_t kOwnError = -1;  // not one of the engine's
   const auto fail = [&](RenderOutcome outcome, const std::string& reason) {
@@ -52,10 +52,12 @@ static RenderOutcome CallEngine(InterfaceRec& record, const Zavuv::FS_Path& path
     return outcome;
   };
   try {
-    const std::optional<std::string> jobFolder = mayBeJob ? ReadJobFile() : std::nullopt;
+    const bool isFree = !job || job->Take(), isFromSlave = job && job->IsFromSlave();
+    const std::optional<std::string> jobFolder = isFromSlave ? ReadJobFile() : std::nullopt;
     record.jobFolder = jobFolder ? jobFolder->c_str() : nullptr;
+    running.link = isFromSlave ? &job->GetLink() : nullptr;
     // For a file that is missing the engine would take its namesake in the program folder.
-    const bool isOpened = Zavuv::FS_FileExists(path) && PellixMain(&record) != 0;
+    const bool isOpened = isFree && Zavuv::FS_FileExists(path) && PellixMain(&record) != 0;
     if (record.errorNumber != 0) {
       message = "Pellix Error: " + std::string(record.errorMessage.View());
       return RenderOutcome::failed;
@@ -72,23 +74,12 @@ static RenderOutcome CallEngine(InterfaceRec& record, const Zavuv::FS_Path& path
   }
 }
 
-void EndSlaveJob(SlaveLinkBlock& link, RenderOutcome outcome) {
-  const InterfaceRec& record = *GetInterfaceRec();
-  const SlaveLinkBlock::Locker lock(link);
-  if (link.GetRenderRequest()) return;  // it would take this for the end of its next job
-  DeleteJob();
-  switch (outcome) {
-    case RenderOutcome::done:
-      return link.SetRenderDone(true);
-    case RenderOutcome::aborted:
-      return link.SetUserAborted(true);
-    case RenderOutcome::notOpened:
-    case RenderOutcome::failed:
-      return link.SetError(record.errorNumber, record.errorModule, record.errorKind, record.errorMessage);
-  }
+static FolderJob::State EndOf(RenderOutcome outcome) {
+  if (outcome == RenderOutcome::done) return FolderJob::State::done;
+  return outcome == RenderOutcome::aborted ? FolderJob::State::aborted : FolderJob::State::failed;
 }
 
-RenderOutcome RenderControlFile(const Zavuv::FS_Path& path, SlaveLinkBlock* link, std::string& message) {
+RenderOutcome RenderControlFile(const Zavuv::FS_Path& path, FolderJob* job, std::string& message) {
   InterfaceRec& record = *GetInterfaceRec();
   message.clear();
   record.abort = 0;
@@ -97,11 +88,10 @@ RenderOutcome RenderControlFile(const Zavuv::FS_Path& path, SlaveLinkBlock* link
 
   const std::string pathText = path.FileText();
   record.controlFilePath = pathText.c_str();
-  running.link = link;
-  const RenderOutcome outcome = CallEngine(record, path, link != nullptr, message);
+  const RenderOutcome outcome = CallEngine(record, path, job, message);
   running.link = nullptr;
   record.controlFilePath = record.jobFolder = nullptr;
 
-  if (link) EndSlaveJob(*link, outcome);
+  if (job) job->End(EndOf(outcome), record);
   return outcome;
 }

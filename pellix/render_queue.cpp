@@ -1,6 +1,5 @@
 #include "pellix/render_queue.h"
 
-#include <algorithm>
 #include <iostream>
 
 #include "framework/controls/user_message.h"
@@ -10,13 +9,6 @@
 #include "pellix/quit_timer.h"
 #include "pellix/render_call.h"
 #include "pellix/render_record.h"
-
-// The slave hears of no other file: it would take the end of a person's own for that of its job.
-static bool ConcernsSlave(const Zavuv::FS_Path& path) { return path == GetControlFilePath(); }
-
-Pel_RenderTimer::~Pel_RenderTimer() {
-  if (std::ranges::any_of(queue, ConcernsSlave)) EndSlaveJob(link, RenderOutcome::aborted);
-}
 
 void Pel_RenderTimer::QueueFile(const Zavuv::FS_Path& path) {
   CancelQuitTimer();
@@ -44,13 +36,14 @@ void Pel_RenderTimer::Render(const Zavuv::FS_Path& path) {
   ForgetLastJob();
   SetInfoText(kFileSlot, path.GetLastName());  // until the engine names its output
   std::string message;
-  const bool isJob = ConcernsSlave(path) && HasJobFile();
-  const RenderOutcome outcome = RenderControlFile(path, ConcernsSlave(path) ? &link : nullptr, message);
+  const bool isOfFolder = path == GetControlFilePath();
+  const RenderOutcome outcome = RenderControlFile(path, isOfFolder ? &job : nullptr, message);
   hasMissedOne |= outcome != RenderOutcome::done;
   SetInfoText(kStatusSlot, StatusAfter(outcome));
   RefreshStatistics();
 
-  if (showErrors && !isJob && outcome == RenderOutcome::failed) {
+  const bool isFromSlave = isOfFolder && job.IsFromSlave();
+  if (showErrors && !isFromSlave && outcome == RenderOutcome::failed) {
     isHalted = true;
     FWShowMessage("%s", message.c_str());
   } else if (!message.empty()) {
@@ -58,16 +51,8 @@ void Pel_RenderTimer::Render(const Zavuv::FS_Path& path) {
   }
 }
 
-// Timers fire in the loop of a dialog too, and the dialog could not close before the end of a render in
-// there.
-void Pel_RenderTimer::Fire() {
-  constexpr int32_t kPatience = 100;  // milliseconds
-  if (queue.empty() || IsQuitRequested()) return;
-  if (IsModalDialogRunning()) return StartOneShot(kPatience);
+void Pel_RenderTimer::RenderNow(const Zavuv::FS_Path& path) {
   CancelQuitTimer();
-  const Zavuv::FS_Path path = queue.front();
-  queue.pop_front();
-
   isBusy = true;
   Render(path);
   isBusy = false;
@@ -76,6 +61,21 @@ void Pel_RenderTimer::Fire() {
   if (queue.empty()) ArmQuitTimer();
 }
 
+// Timers fire in the loop of a dialog too, and the dialog could not close before the end of a render in
+// there.
+void Pel_RenderTimer::Fire() {
+  constexpr int32_t kPatience = 100;  // milliseconds
+  if (queue.empty() || IsQuitRequested()) return;
+  if (IsModalDialogRunning()) return StartOneShot(kPatience);
+  const Zavuv::FS_Path path = queue.front();
+  queue.pop_front();
+  RenderNow(path);
+}
+
+bool Pel_RenderTimer::IsFree() const {
+  return !isBusy && (queue.empty() || isHalted) && !IsModalDialogRunning() && !IsQuitRequested();
+}
+
 void Pel_TarvonaTimer::Fire() {
-  if (!renderTimer.IsBusy() && link.TakeRenderRequest()) renderTimer.QueueFile(GetControlFilePath());
+  if (renderTimer.IsFree() && job.TakeFromSlave()) renderTimer.RenderNow(GetControlFilePath());
 }

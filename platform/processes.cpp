@@ -5,6 +5,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <mutex>
@@ -33,19 +34,28 @@ bool RunCommand(std::vector<std::string> command) {
 
 // ---- Programs that go on by themselves ----
 
-// The system keeps what has ended until we have asked how.
+namespace {
+
+struct StartedProgram {
+  std::string path;
+  pid_t process;
+};
+
+}  // namespace
+
 static struct {
   std::mutex mutex;
-  std::vector<pid_t> processes;
+  std::vector<StartedProgram> programs;
 } started;
 
+// The system keeps what has ended until we have asked how.
 static void ForgetEnded() {
-  const std::lock_guard lock(started.mutex);
-  std::erase_if(started.processes, [](pid_t process) { return waitpid(process, nullptr, WNOHANG) != 0; });
+  std::erase_if(started.programs, [](const StartedProgram& program) {
+    return waitpid(program.process, nullptr, WNOHANG) != 0;
+  });
 }
 
 bool StartProgram(const std::string& path, const std::string& folder, std::string variable) {
-  ForgetEnded();
   std::string name = path;
   char* const arguments[] = {name.data(), nullptr};
   std::vector<char*> variables = {variable.data()};  // the first one of a name counts
@@ -60,13 +70,21 @@ bool StartProgram(const std::string& path, const std::string& folder, std::strin
   posix_spawn_file_actions_destroy(&actions);
   if (!hasBegun) return false;
   const std::lock_guard lock(started.mutex);
-  started.processes.push_back(process);
+  ForgetEnded();
+  started.programs.push_back({path, process});
   return true;
 }
 
-// Processes of other users don't tell, nor do those that have ended.
-bool IsProgramRunning(const std::string& path) {
+static bool HasStarted(const std::string& path) {
+  const std::lock_guard lock(started.mutex);
   ForgetEnded();
+  return std::ranges::count(started.programs, path, &StartedProgram::path) > 0;
+}
+
+// One that we have started stays the program, even if an update has put another file in its place. Processes
+// of other users don't tell theirs, nor do those that have ended.
+bool IsProgramRunning(const std::string& path) {
+  if (HasStarted(path)) return true;
   std::error_code error;
   const std::filesystem::path program = std::filesystem::canonical(path, error);
   if (error) return false;

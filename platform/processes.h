@@ -14,7 +14,7 @@ bool RunCommand(std::vector<std::string> command);
 // its environment. Whether it has begun.
 bool StartProgram(const std::string& path, const std::string& folder, std::string variable);
 
-// By the true path of its file.
+// By the true path of its file, or because we have started it.
 bool IsProgramRunning(const std::string& path);
 
 // The first Ctrl-C, or the system's first request to end, calls the function in the middle of anything: it

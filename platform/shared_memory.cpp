@@ -7,20 +7,26 @@
 #include <unistd.h>
 
 #include "platform/files.h"
-#include "platform/runtime_folder.h"
 
 namespace platform {
 
-static std::string PathOf(const std::string& name) {
-  const std::string folder = RuntimeFolder();
-  return folder.empty() ? "" : folder + "/" + name;
+// Programs of several users may work in one folder: who may write there may use what they share.
+static void TakeRightsOfFolder(int file, const std::string& path) {
+  struct stat folder;
+  if (stat(path.substr(0, path.rfind('/') + 1).c_str(), &folder) != 0) return;
+  fchmod(file, folder.st_mode & 0666);
+  [[maybe_unused]] const bool isOfGroup = fchown(file, uid_t(-1), folder.st_gid) == 0;
+  [[maybe_unused]] const bool isOfOwner = fchown(file, folder.st_uid, gid_t(-1)) == 0;
 }
 
-static int OpenOwnFile(const std::string& path) {
+static int OpenSharedFile(const std::string& path) {
   const int file = TEMP_FAILURE_RETRY(open(path.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600));
   if (file < 0) return kNoFile;
   struct stat status;
-  if (fstat(file, &status) == 0 && S_ISREG(status.st_mode) && status.st_uid == geteuid()) return file;
+  if (fstat(file, &status) == 0 && S_ISREG(status.st_mode)) {
+    if (status.st_uid == geteuid()) TakeRightsOfFolder(file, path);
+    return file;
+  }
   close(file);
   return kNoFile;
 }
@@ -28,7 +34,7 @@ static int OpenOwnFile(const std::string& path) {
 // ---- Mutex ----
 
 // The empty file stays: who deleted it would part those who wait for it from those who come later.
-NamedMutex::NamedMutex(const std::string& name) : file(OpenOwnFile(PathOf(name))) {}
+NamedMutex::NamedMutex(const std::string& path) : file(OpenSharedFile(path)) {}
 
 NamedMutex::~NamedMutex() {
   if (IsOpen()) CloseFile(file);
@@ -57,10 +63,10 @@ void NamedMutex::unlock() {
 // ---- Memory ----
 
 // Each user holds a shared lock on the file; who gets an exclusive one is alone with it.
-NamedMemory::NamedMemory(const std::string& name, size_t sizeIfNew, NamedMutex& mutex)
-    : path(PathOf(name)), mutex(mutex) {
+NamedMemory::NamedMemory(const std::string& path, size_t sizeIfNew, NamedMutex& mutex)
+    : path(path), mutex(mutex) {
   const std::lock_guard lock(mutex);
-  file = OpenOwnFile(path);
+  file = OpenSharedFile(path);
   if (file == kNoFile) return;
   isNew = LockFile(file, true);
   if (isNew && !(CutFile(file, 0) && posix_fallocate(file, 0, off_t(sizeIfNew)) == 0)) return;

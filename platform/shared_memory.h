@@ -6,15 +6,15 @@
 #include <span>
 #include <string>
 
-// What the programs of one user share by its name. Both are files in the runtime folder with locks on them,
-// which the system takes back from a program that crashes.
+// What programs share by its path. Both are files with locks on them, which the system takes back from a
+// program that crashes. Whoever may write into their folder may use them.
 namespace platform {
 
 // The thread that holds it can lock it again, and unlocks it as often. Guards of the standard library take
 // it.
 class NamedMutex {
  public:
-  explicit NamedMutex(const std::string& name);
+  explicit NamedMutex(const std::string& path);
   ~NamedMutex();
   NamedMutex(const NamedMutex&) = delete;
 
@@ -29,11 +29,11 @@ class NamedMutex {
   int32_t depth = 0;
 };
 
-// The first one to open it finds zeros, and it goes with the last one. All who use the name use the same
+// The first one to open it finds zeros, and it goes with the last one. All who use the path use the same
 // mutex.
 class NamedMemory {
  public:
-  NamedMemory(const std::string& name, size_t sizeIfNew, NamedMutex& mutex);
+  NamedMemory(const std::string& path, size_t sizeIfNew, NamedMutex& mutex);
   ~NamedMemory();
   NamedMemory(const NamedMemory&) = delete;
 

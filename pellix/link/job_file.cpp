@@ -9,6 +9,7 @@
 using namespace Zavuv;
 
 FS_Path GetControlFilePath() { return FS_GetSpecialFolder(kFS_ProgramFolder) / GetControlFileName(); }
+bool ControlFileExists() { return FS_FileExists(GetControlFilePath()); }
 FS_Path GetJobFilePath() { return FS_GetSpecialFolder(kFS_ProgramFolder) / "Pellix.job"; }
 
 void WriteJobFile(const FS_Path& jobFolder) {
@@ -48,5 +49,5 @@ std::optional<std::string> ReadJobFile() try {
 void DeleteJob() {
   if (!HasJobFile()) return;
   FS_DeleteFileImp(GetControlFilePath());
-  if (!FS_FileExists(GetControlFilePath())) FS_DeleteFileImp(GetJobFilePath());
+  if (!ControlFileExists()) FS_DeleteFileImp(GetJobFilePath());
 }

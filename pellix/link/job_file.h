@@ -13,6 +13,7 @@
 
 constexpr std::string_view GetControlFileName() { return "Pellix.pxq"; }
 Zavuv::FS_Path GetControlFilePath();
+bool ControlFileExists();
 Zavuv::FS_Path GetJobFilePath();
 
 ZAVUV_EXCEPTION(Rs_JobFileX, Rs_ExceptionX);  // it names no folder

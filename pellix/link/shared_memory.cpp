@@ -4,13 +4,19 @@
 
 #include "common/byte_order.h"
 #include "pellix/link/comm.h"
+#include "zavuv/special_folders.h"
 
 static constexpr size_t kSizeWord = sizeof(uint32_t);
 
-Comm_SharedMem::Comm_SharedMem(uint32_t size, int32_t key) : mutex("Mutex" + std::to_string(key)) {
+static std::string PathOf(const char* kind, int32_t key) {
+  using namespace Zavuv;
+  return (FS_GetSpecialFolder(kFS_ProgramFolder) / (kind + std::to_string(key))).FileText();
+}
+
+Comm_SharedMem::Comm_SharedMem(uint32_t size, int32_t key) : mutex(PathOf("Mutex", key)) {
   if (!mutex.IsOpen()) throw Comm_SharedMemX();
   const std::lock_guard lock(mutex);
-  memory.emplace("Mem" + std::to_string(key), kSizeWord + size, mutex);
+  memory.emplace(PathOf("Mem", key), kSizeWord + size, mutex);
   if (memory->Bytes().size() < kSizeWord + size) throw Comm_SharedMemX();
   if (memory->IsNew()) StoreLittleEndian(memory->Bytes().data(), size);
   if (GetSize() < size || GetSize() > memory->Bytes().size() - kSizeWord) throw Comm_SharedMemX();

@@ -6,8 +6,8 @@
 
 #include "platform/shared_memory.h"
 
-// Memory that programs find by a number, with a mutex that guards it. A word with the size of its data comes
-// first. Locks nest.
+// Memory that the programs of one folder find by a number, with a mutex that guards it. Both are files there,
+// "Mem" and "Mutex" with the number. A word with the size of the data comes first. Locks nest.
 class Comm_SharedMem {
  public:
   Comm_SharedMem(uint32_t size, int32_t key);  // zeros when nobody else has it open; throws Comm_SharedMemX

@@ -18,13 +18,13 @@ void SlaveLinkBlock::AttachAsRenderer() {
   if (IsSlaveAttached() && Get(&SlaveLinkRec::slaveVersion) != SlaveLinkRec::kVersion) throw Rs_ExceptionX();
 }
 
+// A job that began before may have ended meanwhile: how it did stays, since its master may still ask.
 void SlaveLinkBlock::AttachAsSlave() {
   const Locker lock(*this);
   Set(&SlaveLinkRec::slaveVersion, SlaveLinkRec::kVersion);
   SetSlaveAttached(true);
   SetAbortRequest(false);
   SetRenderRequest(false);
-  SetRenderDone(false);
   if (IsRendererAttached() && Get(&SlaveLinkRec::rendererVersion) != SlaveLinkRec::kVersion) {
     throw Rs_ExceptionX();
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <limits>
 #include <string_view>
 
 #include "common/byte_writer.h"
@@ -95,11 +96,16 @@ static std::vector<uint8_t> ReceivePayload(Net_Socket& socket, const Header& hea
 // ---- The slave's end ----
 
 RTP_Request RTP_Server::ReadRequest() {
+  constexpr uint32_t kStrangersPayload = 512 << 10;  // a block of a file fits in, and gets its answer
+  constexpr double kStrangersTime = 60, kForever = std::numeric_limits<double>::infinity();  // seconds
   for (;;) {
     const Header header = ReceiveHeader(*socket, kRequest);
     if (!header.isOfKind || header.length == 0) continue;
-    if (header.length > kRTP_LargestPayload) throw RTP_RequestX();
+    const bool isKnown = knowsClient();
+    if (header.length > (isKnown ? kRTP_LargestPayload : kStrangersPayload)) throw RTP_RequestX();
+    socket->SetDeadline(isKnown ? kForever : platform::SteadySeconds() + kStrangersTime);
     std::vector<uint8_t> payload = ReceivePayload(*socket, header);
+    socket->SetDeadline(kForever);
     if (RTP_Adler32(payload) == header.checksum) return {header.client, header.sequence, std::move(payload)};
   }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -39,10 +40,13 @@ class RTP_Request {
   std::vector<uint8_t> payload;
 };
 
-// The slave's end of a connection. Masters expect no answer to what is damaged, and ask again.
+// The slave's end of a connection. Masters expect no answer to what is damaged, and ask again. A client that
+// it doesn't know gets little room for a request that has begun, and not for ever.
 class RTP_Server {
  public:
-  explicit RTP_Server(std::unique_ptr<Net_Socket> connection) : socket(std::move(connection)) {}
+  explicit RTP_Server(
+      std::unique_ptr<Net_Socket> connection, std::function<bool()> knowsClient = [] { return true; })
+      : socket(std::move(connection)), knowsClient(std::move(knowsClient)) {}
 
   RTP_Request ReadRequest();  // waits for one; throws when the connection ends
   void SendResponse(const RTP_Request& request, Bytes payload);
@@ -51,6 +55,7 @@ class RTP_Server {
 
  private:
   const std::unique_ptr<Net_Socket> socket;
+  const std::function<bool()> knowsClient;
 };
 
 // The master's end. It connects when it has something to ask, and again after a failure.

@@ -8,7 +8,7 @@ Rs_SlaveTransaction::Rs_SlaveTransaction(std::unique_ptr<Net_Socket> socket, uin
                                          Comm_EventQueue& queue, Rs_Renderer& renderer,
                                          std::function<void()> ended)
     : connection(peer),
-      server(std::move(socket)),
+      server(std::move(socket), [peer] { return RCP_HoldsSlave(peer); }),
       queue(queue),
       renderer(renderer),
       ended(std::move(ended)),

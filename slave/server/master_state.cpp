@@ -14,16 +14,24 @@ static struct {
 
 static bool IsFree() { return state.holder.sender.address == 0; }
 
-static bool Holds(const RCP_Caller& caller) {
+// Several programs of one workstation may render, each its own job.
+static bool NamesAnotherJob(const RCP_Caller& caller) {
+  const std::string& job = caller.sender.jobName;
+  return !IsFree() && !job.empty() && job != state.holder.sender.jobName;
+}
+
+static bool IsFromHolder(const RCP_Caller& caller) {
   return !IsFree() && caller.sender.address == state.holder.sender.address &&
          caller.peer == state.holder.peer;
 }
+
+static bool Holds(const RCP_Caller& caller) { return IsFromHolder(caller) && !NamesAnotherJob(caller); }
 
 static RCP_Holder Holder() { return {state.holder.sender.address, state.holder.sender.jobName}; }
 
 bool RCP_TryAcquireMaster(const RCP_Caller& caller) {
   const Thds_Lock lock(state.mutex);
-  if (!IsFree() && !Holds(caller)) return false;
+  if (!IsFree() && !IsFromHolder(caller)) return false;
   state.holder = caller;
   return true;
 }
@@ -47,6 +55,11 @@ RCP_Holder RCP_DemandMaster(const RCP_Caller& caller) {
   const RCP_Holder holder = Holder();
   if (!Holds(caller)) throw RCP_SlaveIsBusyX(holder.address, holder.jobName);
   return holder;
+}
+
+void RCP_RefuseOtherJobs(const RCP_Caller& caller) {
+  const Thds_Lock lock(state.mutex);
+  if (NamesAnotherJob(caller)) throw RCP_SlaveIsBusyX(Holder().address, Holder().jobName);
 }
 
 bool RCP_HoldsSlave(uint32_t peer) {

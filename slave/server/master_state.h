@@ -19,6 +19,7 @@ bool RCP_ReleaseMaster(const RCP_Caller& caller);
 
 RCP_Holder RCP_GetMaster();                             // address 0 when the slave is free
 RCP_Holder RCP_DemandMaster(const RCP_Caller& caller);  // throws RCP_SlaveIsBusyX for everybody else
+void RCP_RefuseOtherJobs(const RCP_Caller& caller);  // the same only for who names another than the holder's
 bool RCP_HoldsSlave(uint32_t peer);
 
 // A connection that lives as long as this.

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "common/four_char_code.h"
-#include "pellix/link/job_file.h"
 #include "pellix/link/slave_preferences.h"
 #include "platform/system.h"
 #include "slave/folders/folder_tools.h"
@@ -31,60 +30,26 @@ void Rs_Renderer::Launch() const {
   }
 }
 
-Rs_Renderer::State Rs_Renderer::GetOutcome() const {
-  const SlaveLinkBlock::Locker lock(link);
-  if (link.GetRenderDone()) return State::done;
-  int32_t number, kind;
-  uint32_t module;
-  std::string message;
-  link.GetError(number, module, kind, message);
-  if (number != 0 || !message.empty()) return State::failed;
-  return link.GetUserAborted() ? State::aborted : State::rendering;
-}
-
-// Pellix removes the job's files before it tells how the job has ended.
-bool Rs_Renderer::IsRendering() const {
-  return FS_FileExists(GetJobFilePath()) && GetOutcome() == State::rendering &&
-         IPC_IsApplicationRunning(PellixPath());
-}
-
-// A master that has stopped one job may send the next one at once.
-void Rs_Renderer::AwaitStop() const {
-  constexpr int kPatience = 1000, kPeriod = 10;  // periods, milliseconds
-  for (int i = 0; i < kPatience && link.GetAbortRequest() && IsRendering(); ++i) Thds_Sleep(kPeriod);
-}
-
-// A job that Pellix has not begun. False when there is none.
-bool Rs_Renderer::Withdraw() {
-  const SlaveLinkBlock::Locker lock(link);
-  if (!link.GetRenderRequest()) return false;
-  link.SetRenderRequest(false);
-  DeleteJob();
-  return true;
-}
-
 void Rs_Renderer::Stop() {
   const Thds_Lock lock(mutex);
   link.SetAbortRequest(true);
-  if (Withdraw()) link.SetUserAborted(true);
+  if (job.Withdraw()) link.SetUserAborted(true);
 }
 
-Rs_Renderer::State Rs_Renderer::GetState(std::string& step) {
+FolderJob::State Rs_Renderer::GetState(std::string& step) {
   const Thds_Lock lock(mutex);
-  if (!hasJob) return State::idle;
-  const bool isAlive = IPC_IsApplicationRunning(PellixPath());  // before the outcome: it may tell and go
-  const State outcome = GetOutcome();
-  if (outcome != State::rendering) return outcome;
-  link.GetStatusText(step);
-  if (link.GetRenderRequest()) return AwaitBegin(isAlive);
-  return isAlive ? State::rendering : State::failed;
+  const State state = job.GetState();
+  if (state == State::waiting) return AwaitBegin();
+  if (state == State::rendering) link.GetStatusText(step);
+  return state;
 }
 
 // Pellix may have gone before it saw the job, or render a person's own files. One more is started then.
-Rs_Renderer::State Rs_Renderer::AwaitBegin(bool isAlive) {
+FolderJob::State Rs_Renderer::AwaitBegin() {
   constexpr double kPatience = 10, kLongestPatience = 60;  // seconds
   const double time = platform::SteadySeconds() - requestTime;
-  if (isAlive && time < (hasLaunchedAgain ? kLongestPatience : kPatience)) return State::rendering;
+  if (IPC_IsApplicationRunning(PellixPath()) && time < (hasLaunchedAgain ? kLongestPatience : kPatience))
+    return State::rendering;
   if (!std::exchange(hasLaunchedAgain, true)) {
     try {
       Launch();
@@ -92,7 +57,7 @@ Rs_Renderer::State Rs_Renderer::AwaitBegin(bool isAlive) {
     } catch (const RCP_CantLaunchPellixX&) {
     }
   }
-  if (!Withdraw()) return State::rendering;
+  if (!job.Withdraw()) return State::rendering;
   link.SetError(-1, 0, 0, TempPString("Pellix has not begun the job."));
   return State::failed;
 }
@@ -116,12 +81,11 @@ class LocalControlFile {
     files.Write(*stream);
   }
 
-  // Whoever looks finds a whole one, and the folder that it must not leave.
-  void HandOver() {
-    if (FS_FileExists(GetControlFilePath())) FS_DeleteFile(GetControlFilePath());
-    WriteJobFile(jobFolder);
-    FS_MoveFile(copy, GetControlFilePath());
-    stream.reset();  // unlocks it
+  // Whoever takes the job finds the file unlocked.
+  void HandOver(SlaveLinkBlock& link, FolderJob& job) {
+    const SlaveLinkBlock::Locker step(link);
+    job.HandOver(copy, jobFolder);
+    stream.reset();
   }
 
  private:
@@ -132,8 +96,18 @@ class LocalControlFile {
 
 }  // namespace
 
+// A job that Pellix has not begun holds up the next one only as long as there is a Pellix.
 void Rs_Renderer::DemandRest() const {
-  if (IsRendering()) throw FS_InvalidPrivilegeX();
+  const bool waits = job.GetState() == State::waiting && IPC_IsApplicationRunning(PellixPath());
+  if (waits || job.IsRendered()) throw FS_InvalidPrivilegeX();
+}
+
+// A master that has stopped one job may send the next one at once.
+void Rs_Renderer::AwaitStop() const {
+  constexpr int kPatience = 1000, kPeriod = 10;  // periods, milliseconds
+  for (int i = 0; i < kPatience && link.GetAbortRequest() && job.GetState() == State::rendering; ++i) {
+    Thds_Sleep(kPeriod);
+  }
 }
 
 void Rs_Renderer::Render(const FS_Path& jobFolder) {
@@ -148,16 +122,12 @@ void Rs_Renderer::Render(const FS_Path& jobFolder) {
     MakeFolderInJob(jobFolder / name);
     EnsureEmptyFolder(jobFolder / name);
   }
-  hasJob = hasLaunchedAgain = false;
-  try {
-    controlFile.HandOver();
-    link.RequestRender();
-    if (!IPC_IsApplicationRunning(PellixPath())) Launch();
-  } catch (...) {
-    link.SetRenderRequest(false);
-    DeleteJob();
-    throw;
-  }
-  hasJob = true;
+  controlFile.HandOver(link, job);
   requestTime = platform::SteadySeconds();
+  hasLaunchedAgain = false;
+  try {
+    if (!IPC_IsApplicationRunning(PellixPath())) Launch();
+  } catch (const RCP_CantLaunchPellixX&) {
+    if (job.Withdraw()) throw;
+  }
 }

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "pellix/link/slave_link_block.h"
+#include "pellix/link/folder_job.h"
 #include "zavuv/path.h"
 #include "zavuv/threads.h"
 
@@ -16,22 +16,19 @@ class Rs_Renderer {
   void Render(const Zavuv::FS_Path& jobFolder);
   void Stop();
 
-  enum class State { idle, rendering, done, failed, aborted };
-  State GetState(std::string& step);  // which is rendered
+  using State = FolderJob::State;
+  State GetState(std::string& step);  // which is rendered; a job that waits counts as rendered
 
  private:
-  State GetOutcome() const;
-  bool IsRendering() const;
   void AwaitStop() const;
   void DemandRest() const;
-  State AwaitBegin(bool isAlive);
-  bool Withdraw();
+  State AwaitBegin();
   void Launch() const;
 
   Zavuv::Thds_Mutex mutex;
   SlaveLinkBlock& link;
+  FolderJob job{link};
   const std::string port;
-  bool hasJob = false;
   bool hasLaunchedAgain = false;
   double requestTime = 0;  // of the job, in platform::SteadySeconds()
 };

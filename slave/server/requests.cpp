@@ -51,8 +51,10 @@ static void CommenceRendering(const RCP_Question& question, RCP_Reply& reply, Rs
   reply.status = "Rendering";
 }
 
-static void ReportRenderStatus(RCP_Reply& reply, Rs_Renderer& renderer) {
+// Whoever asks may see how the job is, but not take it for his own.
+static void ReportRenderStatus(const RCP_Question& question, RCP_Reply& reply, Rs_Renderer& renderer) {
   using State = Rs_Renderer::State;
+  RCP_RefuseOtherJobs(question.caller);
   std::string step;
   const State state = renderer.GetState(step);
   if (state == State::failed) reply.code = kRCP_PellixError;
@@ -79,7 +81,7 @@ static void Handle(const RCP_Question& question, RCP_Reply& reply, Rs_Renderer& 
     case RCP_RequestType::commence:
       return CommenceRendering(question, reply, renderer);
     case RCP_RequestType::status:
-      return ReportRenderStatus(reply, renderer);
+      return ReportRenderStatus(question, reply, renderer);
     case RCP_RequestType::stop:
       return RCP_HandleStop(question, reply, renderer);
     case RCP_RequestType::extraOutput:

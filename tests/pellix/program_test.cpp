@@ -146,6 +146,19 @@ TEST_F(Program, RunsSideBySideWithoutAScreenAndStopsCleanly) {
   EXPECT_FALSE(folder.HasTemporaryFiles());
 }
 
+TEST_F(Program, LeavesTheFileBesideItToTheOneThatRendersIt) {
+  folder.Write("Pellix.pxq", EndlessJob());
+  work.Write("other.pxq", Job("other.png"));
+  Process first = Start();
+  ASSERT_TRUE(Eventually([&] { return folder.Has("endless.png"); }));
+  EXPECT_EQ(Start().Wait(), 0);
+  EXPECT_EQ(Start("other.pxq").Wait(), 0);
+  EXPECT_TRUE(folder.Read("other.png") == reference);
+  EXPECT_EQ(first.Stop(SIGTERM), 1);
+  EXPECT_TRUE(folder.Has("Pellix.pxq"));
+  EXPECT_EQ(work.Read("told"), "");
+}
+
 TEST_F(Program, SaysWhyItCannotStart) {
   const std::string preferences = folder.Write("Preferences/TarvonaSlavePrefs", "damaged");
   EXPECT_EQ(Start().Wait(), 1);

@@ -1,5 +1,3 @@
-#include <csignal>
-
 #include "pellix/link/job_file.h"
 #include "tests/pellix/scripted_pellix.h"
 
@@ -7,7 +5,7 @@ namespace {
 
 class SlaveMode : public ScriptedPellix {
  protected:
-  static constexpr int32_t kNotice = 11;  // milliseconds until a job begins
+  static constexpr int32_t kNotice = 10;  // milliseconds until a job begins
 
   SlaveMode() { slave.AttachAsSlave(); }
 
@@ -82,7 +80,8 @@ TEST_F(SlaveMode, ALeftOverFileIsRenderedAsASingleOne) {
   AddJob("Pellix.pxq");
   person.PassTime(200);
   EXPECT_FALSE(Run());
-  EXPECT_EQ(Outcome(), "done");
+  EXPECT_EQ(rendered.size(), 1u);
+  EXPECT_EQ(Outcome(), "") << "the slave took it for its job";
 }
 
 TEST_F(SlaveMode, HearsThatThePersonHasQuit) {
@@ -92,17 +91,13 @@ TEST_F(SlaveMode, HearsThatThePersonHasQuit) {
   EXPECT_EQ(Outcome(), "aborted");
 }
 
-TEST_F(SlaveMode, HearsThatItsJobWillNeverBegin) {
-  person.ChooseMenu("File/Set Memory Usage...").Then([this] {
-    WriteJobFile(PathOf(folder / "job"));
-    Commence();
-  });
-  person.PassTime(50).Then([this] { EXPECT_FALSE(slave.GetRenderRequest()); });
-  person.Then([] { std::raise(SIGTERM); }).PassTime(1000);
-  Run();
-  EXPECT_TRUE(rendered.empty());
-  EXPECT_EQ(Outcome(), "aborted");
-  EXPECT_FALSE(folder.Has("Pellix.pxq") || folder.Has("Pellix.job"));
+// The slave starts another Pellix when that lasts.
+TEST_F(SlaveMode, TakesNoJobWhileADialogIsOpen) {
+  person.ChooseMenu("File/Set Memory Usage...").Then([this] { Commence(); });
+  person.PassTime(1000).Then([this] { EXPECT_TRUE(slave.GetRenderRequest() && rendered.empty()); });
+  person.Stroke(desktop::keys::kEscape);
+  Expect("done");
+  EXPECT_TRUE(Run());
 }
 
 TEST_F(SlaveMode, BeginsAtOnce) {
@@ -160,6 +155,18 @@ TEST_F(SlaveMode, LeavesAJobToThePellixThatRendersIt) {
   EXPECT_TRUE(Run());
   EXPECT_EQ(rendered, std::vector<std::string>{"own"});
   EXPECT_TRUE(folder.Has("Pellix.pxq") && folder.Has("Pellix.job"));
+}
+
+TEST_F(SlaveMode, ShowsAPersonWhatFailed) {
+  Drop({AddJob("bad.pxq", Fail), AddJob("next.pxq")}).PassTime(1000).Then([] {
+    EXPECT_NE(ShownMessage(), "");
+  });
+  person.Stroke(desktop::keys::kReturn).Then([this] {
+    Commence(Fail);
+  });  // which moves no file behind the error
+  Expect("41 100%s wrong %n");
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(rendered, (std::vector<std::string>{"bad", "Pellix"}));
 }
 
 // Its errors are the slave's, and hold up nobody.

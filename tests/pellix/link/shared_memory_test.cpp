@@ -85,7 +85,7 @@ TEST_F(SharedMemory, LastsAsLongAsOneOfItsUsers) {
   EXPECT_EQ(Number(Comm_SharedMem(4, kKey)), 5u);
   EXPECT_EQ(Number(Comm_SharedMem(4, kKey + 1)), 0u);
   second.reset();
-  EXPECT_FALSE(folder.runtime.Has("Mem7"));
+  EXPECT_FALSE(folder.Has("Mem7"));
 }
 
 TEST_F(SharedMemory, ACrashLeavesNeitherLockNorData) {
@@ -96,10 +96,24 @@ TEST_F(SharedMemory, ACrashLeavesNeitherLockNorData) {
                        raise(SIGKILL);
                      }).get();
   ASSERT_TRUE(WIFSIGNALED(status));
-  ASSERT_TRUE(folder.runtime.Has("Mem7"));
+  ASSERT_TRUE(folder.Has("Mem7"));
   const Comm_SharedMem memory(8, kKey);
   EXPECT_EQ(Number(memory), 0u);
   EXPECT_EQ(memory.GetSize(), 8u);
+}
+
+// A slave often runs as another user than those who work in its folder.
+TEST_F(SharedMemory, IsForAllWhoMayWriteIntoTheFolder) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can be somebody else";
+  constexpr uid_t kNobody = 65534;
+  std::filesystem::permissions(folder.Path(), std::filesystem::perms::all);
+  Comm_SharedMem memory(4, kKey);
+  const int status = InAnotherProcess([] {
+                       if (setuid(kNobody) != 0) _exit(1);
+                       Number(Comm_SharedMem(4, kKey)) = 5;
+                     }).get();
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(Number(memory), 5u);
 }
 
 TEST_F(SharedMemory, RefusesWhatIsTooSmallOrLeadsElsewhere) {
@@ -108,7 +122,7 @@ TEST_F(SharedMemory, RefusesWhatIsTooSmallOrLeadsElsewhere) {
   EXPECT_TRUE(IsFreeForAnotherThread(small));
   EXPECT_EQ(Comm_SharedMem(2, kKey).GetSize(), 4u);
 
-  std::filesystem::create_symlink(folder.Write("letter", "Dear Ann"), folder.runtime / "Mem8");
+  std::filesystem::create_symlink(folder.Write("letter", "Dear Ann"), folder / "Mem8");
   EXPECT_THROW(Comm_SharedMem(4, 8), Comm_SharedMemX);
   EXPECT_EQ(folder.Read("letter"), "Dear Ann");
 }

@@ -30,10 +30,9 @@ TEST_F(SlaveLink, HasTheBytesThatOtherProgramsExpect) {
   slave.SetRenderRequest(true);
   renderer.SetRenderDone(true);
 
-  EXPECT_TRUE(folder.runtime.Has("Mutex14775"));
-  EXPECT_EQ(folder.runtime.Read("Mem14775"), "\x18\2\0\0\4\1\1\4\1\xFF"s + status + "\1\0\0"s +
-                                                 "\x29\0\0\0LRTC\xFF\xFF\xFF\xFF\xFF"s + message +
-                                                 "\1\1\0\0"s);
+  EXPECT_TRUE(folder.Has("Mutex14775"));
+  EXPECT_EQ(folder.Read("Mem14775"), "\x18\2\0\0\4\1\1\4\1\xFF"s + status + "\1\0\0"s +
+                                         "\x29\0\0\0LRTC\xFF\xFF\xFF\xFF\xFF"s + message + "\1\1\0\0"s);
   int32_t number, kind;
   uint32_t module;
   std::string text;
@@ -66,11 +65,29 @@ TEST_F(SlaveLink, RefusesAnotherVersionOnlyWhileItIsThere) {
 }
 
 TEST_F(SlaveLink, WithoutMemoryNobodyIsThere) {
-  std::filesystem::create_directory(folder.runtime / "Mem14775");
+  std::filesystem::create_directory(folder / "Mem14775");
   SlaveLinkBlock link;
   link.AttachAsSlave();
   link.RequestRender();
   EXPECT_FALSE(link.IsSlaveAttached() || link.TakeRenderRequest());
+}
+
+// A slave's folder is often a copy of that in which a person works.
+TEST_F(SlaveLink, JoinsNoProgramsOfOtherFolders) {
+  SlaveLinkBlock slave;
+  slave.AttachAsSlave();
+  const test_support::TemporaryFolder copy;
+  Zavuv::FS_RemoveSpecialFolder(Zavuv::kFS_ProgramFolder);
+  Zavuv::FS_SetSpecialFolder(Zavuv::kFS_ProgramFolder, PathOf(copy.Path()));
+  EXPECT_FALSE(SlaveLinkBlock().IsSlaveAttached());
+}
+
+// A slave may end in the middle of a job, and start again.
+TEST_F(SlaveLink, KeepsTheEndOfAJobForTheNextSlave) {
+  SlaveLinkBlock renderer, slave;
+  renderer.SetRenderDone(true);
+  slave.AttachAsSlave();
+  EXPECT_TRUE(slave.GetRenderDone());
 }
 
 TEST_F(SlaveLink, IsFoundByThePortOfThePreferences) {
@@ -78,9 +95,9 @@ TEST_F(SlaveLink, IsFoundByThePortOfThePreferences) {
     SetSlavePort(port);
     EXPECT_EQ(folder.Read(kPreferences), "\0\0\0\1"s + char(port >> 8) + char(port));
     const SlaveLinkBlock link;
-    EXPECT_TRUE(folder.runtime.Has("Mem" + std::to_string(13159 + port)));
+    EXPECT_TRUE(folder.Has("Mem" + std::to_string(13159 + port)));
   }
-  EXPECT_EQ(folder.Files().size(), 1u);
+  EXPECT_EQ(folder.Files().size(), 3u);  // the preferences, and a mutex for each port
   for (const std::string& damaged : {""s, "\0\0\0\1\6"s, "\0\0\0\2\6\x50"s}) {
     folder.Write(kPreferences, damaged);
     EXPECT_THROW(SlaveLinkBlock(), Rs_SlavePrefsX);

@@ -85,4 +85,21 @@ TEST_F(Listener, BearsHostileMasters) {
   EXPECT_EQ(Ask(second, RCP_WriteStatus), 0);
 }
 
+TEST_F(Listener, GivesRoomToTheMasterThatHoldsTheSlave) {
+  const std::string large = RTP_BuildRequest(1, 1, BytesOf(std::string(1 << 20, 'x')));
+  const auto stranger = Connect();
+  const auto send = [&] {
+    stranger->Send(large.data(), large.size());
+    char answer;
+    stranger->Receive(&answer, 1);
+  };
+  EXPECT_THROW(send(), Net_ExceptionX);
+
+  RTP_Client client({kPeer, GetSlavePort()});
+  const std::string block(1 << 20, 'x');
+  const RCP_PutBlock put = {.name = "a", .blockSize = 1 << 20, .data = BytesOf(block)};
+  EXPECT_EQ(Ask(client, RCP_WriteAcquire), 0);
+  EXPECT_EQ(Ask(client, RCP_WritePutBlock, put), 0);
+}
+
 }  // namespace

@@ -54,6 +54,7 @@ class Renderer : public testing::Test {
 
   const SlaveFolder folder;
   SlaveLinkBlock link;
+  FolderJob job{link};  // as Pellix sees it
   Rs_Renderer renderer{link};
   Master master{renderer, {kMaster, "", "Shot1"}};
 };
@@ -68,7 +69,7 @@ TEST_F(Renderer, HandsAJobToPellixAndFollowsIt) {
   EXPECT_TRUE(folder.Has("Pellix.pxq"));
   EXPECT_FALSE(folder.Has("10_0_0_7/Shot1/Temp/old") || folder.Has("10_0_0_7/Shot1/ExtraOut/old"));
   EXPECT_EQ(master.Status(), "0 runs 0");
-  EXPECT_TRUE(link.TakeRenderRequest());
+  EXPECT_TRUE(job.TakeFromSlave());
   EXPECT_EQ(master.Status(), "0 runs 0");
 
   // Nobody disturbs it, not even its master.
@@ -76,16 +77,43 @@ TEST_F(Renderer, HandsAJobToPellixAndFollowsIt) {
   EXPECT_EQ(master.Commence(), kRCP_NoAccess);
   EXPECT_EQ(folder.Files(), before);
 
-  const auto end = [&](auto tell) {
-    fs::remove(folder / "Pellix.job");
-    tell();
-    const std::string status = master.Status();
+  using State = FolderJob::State;
+  InterfaceRec record;
+  record.errorMessage = TempPString("broken");
+  for (const auto& [end, status] :
+       {std::pair(State::done, "0 rests 1000"), std::pair(State::failed, "12 rests 0"),
+        std::pair(State::aborted, "13 rests 0")}) {
+    job.End(end, record);
+    EXPECT_EQ(master.Status(), status);
     EXPECT_EQ(master.Commence(), 0);
-    return status;
-  };
-  EXPECT_EQ(end([&] { link.SetRenderDone(true); }), "0 rests 1000");
-  EXPECT_EQ(end([&] { link.SetError(1, 2, 3, TempPString("broken")); }), "12 rests 0");
-  EXPECT_EQ(end([&] { link.SetUserAborted(true); }), "13 rests 0");
+    EXPECT_TRUE(job.TakeFromSlave());
+  }
+}
+
+// It was ended and started again, while Pellix went on.
+TEST_F(Renderer, FollowsAJobThatItHasNotGivenOutItself) {
+  const RunningPellix pellix(folder / "Pellix");
+  EXPECT_EQ(master.Commence(), 0);
+  EXPECT_TRUE(job.TakeFromSlave());
+  link.AttachAsSlave();
+  Rs_Renderer next(link);
+  Master sameMaster(next, {kMaster, "", "Shot1"});
+  EXPECT_EQ(sameMaster.Status(), "0 runs 0");
+  EXPECT_EQ(sameMaster.Commence(), kRCP_NoAccess);
+  job.End(FolderJob::State::done, {});
+  EXPECT_EQ(sameMaster.Status(), "0 rests 1000");
+}
+
+// A person's Pellix may go on beside it.
+TEST_F(Renderer, BeginsTheNextJobWhenPellixHasDied) {
+  const RunningPellix personsPellix(folder / "Pellix");
+  EXPECT_EQ(master.Commence(), 0);
+  {
+    FolderJob dead(link);
+    EXPECT_TRUE(dead.TakeFromSlave());
+  }
+  EXPECT_EQ(master.Status(), "12 rests 0");
+  EXPECT_EQ(master.Commence(), 0);
   EXPECT_EQ(master.Status(), "0 runs 0");
 }
 
@@ -109,7 +137,7 @@ TEST_F(Renderer, StartsPellixOnceMoreWhenItHasMissedTheJob) {
   };
   for (const bool hasBegun : {false, true}) {
     EXPECT_EQ(master.Commence(), 0);
-    EXPECT_TRUE(!hasBegun || link.TakeRenderRequest());
+    EXPECT_TRUE(!hasBegun || link.TakeRenderRequest());  // and has died
     EXPECT_EQ(statusAtLast(), "12 rests 0");
   }
 }

@@ -39,6 +39,19 @@ TEST_F(Requests, ServeOneMasterAtATime) {
   EXPECT_EQ(master.Stop(), 0);
   EXPECT_TRUE(link.GetAbortRequest());
 
+  // Another program of the holder's machine takes it over. Who names no job is served as before.
+  Master sameMachine(renderer, {kMaster, "", "Shot2"}), nameless(renderer, {kMaster, "", ""});
+  EXPECT_EQ(master.Status(), "0 rests 0");
+  EXPECT_EQ(sameMachine.Acquire(), 0);
+  std::optional<RCP_OpenConnection> second(kPeer), first(kPeer);
+  EXPECT_EQ(master.Get("a"), "3");
+  EXPECT_EQ(master.Stop(), kRCP_SlaveIsBusy);
+  EXPECT_EQ(master.Release(), kRCP_SlaveIsBusy);
+  EXPECT_EQ(master.Ask(RCP_RequestType::status, RCP_WriteStatus).code, kRCP_SlaveIsBusy);
+  EXPECT_EQ(nameless.Status(), "0 rests 0");
+  EXPECT_EQ(nameless.Get("a"), "4");
+  second.reset(), first.reset();
+
   // Strangers free a slave that nobody uses any more.
   std::optional<RCP_OpenConnection> connection(kPeer);
   EXPECT_EQ(impostor.Release(), kRCP_SlaveIsBusy);

@@ -5,7 +5,6 @@
 #include "pellix/link/slave_link_block.h"
 #include "slave/server/requests.h"
 #include "tests/slave/protocol/local_listener.h"
-#include "tests/support/environment.h"
 #include "tests/support/temporary_folder.h"
 #include "zavuv/file_types.h"
 #include "zavuv/files.h"
@@ -32,8 +31,6 @@ class SlaveFolder : public test_support::TemporaryFolder {
 
  private:
   const Zavuv::FS_StartupGuard fileSystem;
-  const test_support::TemporaryFolder runtime;
-  const test_support::Variable runtimeFolder{"XDG_RUNTIME_DIR", runtime.Path()};
 };
 
 constexpr uint32_t kMaster = 0x0A000007, kPeer = 0x7F000001;

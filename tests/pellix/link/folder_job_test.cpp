@@ -1,0 +1,91 @@
+#include "pellix/link/folder_job.h"
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "tests/pellix/program_folder.h"
+#include "zavuv/exceptions.h"
+
+namespace {
+
+using State = FolderJob::State;
+
+class Job : public testing::Test {
+ protected:
+  // The slave's side, which has been asked for a render.
+  void HandOver() {
+    slave.HandOver(PathOf(folder.Write("copy", "job")), PathOf(folder / "10_0_0_7"));
+    EXPECT_EQ(slave.GetState(), State::waiting);
+  }
+  bool HasFiles() const { return folder.Has("Pellix.pxq") || folder.Has("Pellix.job"); }
+
+  const ProgramFolder folder;
+  SlaveLinkBlock link;
+  FolderJob slave{link}, pellix{link}, otherPellix{link};
+  InterfaceRec record;
+};
+
+}  // namespace
+
+TEST_F(Job, BelongsToOnePellixFromItsHandOverToItsEnd) {
+  EXPECT_EQ(slave.GetState(), State::none);
+  EXPECT_FALSE(pellix.TakeFromSlave());
+  for (const State end : {State::done, State::aborted, State::failed}) {
+    HandOver();
+    EXPECT_EQ(folder.Read("Pellix.pxq") + folder.Read("Pellix.job"), "job" + folder / "10_0_0_7/");
+    EXPECT_TRUE(pellix.TakeFromSlave() && pellix.IsFromSlave());
+    EXPECT_EQ(slave.GetState(), State::rendering);
+
+    EXPECT_FALSE(otherPellix.TakeFromSlave() || otherPellix.TakeLeft() || otherPellix.Take() ||
+                 slave.Withdraw());
+    EXPECT_THROW(HandOver(), Zavuv::FS_InvalidPrivilegeX);
+    otherPellix.End(State::failed, record);  // of nothing
+    EXPECT_EQ(slave.GetState(), State::rendering);
+    EXPECT_TRUE(folder.Has("Pellix.pxq") && folder.Has("copy"));
+
+    record.errorNumber = end == State::failed ? 41 : 0;
+    pellix.End(end, record);
+    EXPECT_EQ(slave.GetState(), end);
+    EXPECT_FALSE(HasFiles() || folder.Has("Pellix.lock"));
+  }
+  HandOver();
+  EXPECT_TRUE(slave.Withdraw());
+  EXPECT_FALSE(HasFiles() || pellix.TakeFromSlave());
+}
+
+TEST_F(Job, HasFailedWhenItsPellixDies) {
+  HandOver();
+  const pid_t process = fork();
+  if (process == 0) {
+    SlaveLinkBlock ownLink;
+    FolderJob job(ownLink);
+    _exit(job.TakeFromSlave() ? 0 : 1);  // without an end
+  }
+  int status = -1;
+  waitpid(process, &status, 0);
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(slave.GetState(), State::failed);
+  HandOver();
+  EXPECT_TRUE(pellix.TakeFromSlave());
+}
+
+// The slave's requests are none for it, and the slave doesn't hear of it.
+TEST_F(Job, OfAPersonIsRenderedOnceToo) {
+  EXPECT_FALSE(pellix.TakeLeft());
+  folder.Write("Pellix.pxq", "own");
+  link.SetSlaveAttached(true);
+  EXPECT_TRUE(pellix.TakeLeft());
+  EXPECT_FALSE(pellix.IsFromSlave() || otherPellix.TakeLeft());
+  EXPECT_THROW(HandOver(), Zavuv::FS_InvalidPrivilegeX);
+  EXPECT_EQ(slave.GetState(), State::none);
+  pellix.End(State::done, record);
+  EXPECT_EQ(slave.GetState(), State::none);
+  EXPECT_TRUE(folder.Has("Pellix.pxq"));
+
+  // A job waits for the Pellix that the slave asks. What a crash has left of it is anybody's.
+  HandOver();
+  EXPECT_FALSE(pellix.TakeLeft());
+  link.SetSlaveAttached(false);
+  EXPECT_TRUE(pellix.TakeLeft() && pellix.IsFromSlave());
+}
