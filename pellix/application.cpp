@@ -74,8 +74,8 @@ void Pel_App::Start() {
 
 // Who has started Pellix with files and without a screen waits for its end, and for nobody else's work.
 Pel_App::RunMode Pel_App::ChooseRunMode() {
-  if (job.TakeLeft()) return RunMode::singleFile;
-  const bool servesSlave = link.IsSlaveAttached();
+  if (job.TakeFromPerson()) return RunMode::singleFile;
+  const bool servesSlave = link.IsSlaveAttached() || IsStartedBySlave();
   if (!HasPerson() && (!servesSlave || !platform::ProgramArguments().empty())) return RunMode::command;
   return servesSlave ? RunMode::slave : RunMode::interactive;
 }
@@ -129,16 +129,19 @@ static constexpr char kOnlyOwnFile[] = "a \"Pellix.pxq\" beside the program is r
 void Pel_App::OpenDocuments(const std::list<FWFilePath>& paths) {
   if (!hasStarted) return;
   for (const FWFilePath& path : paths) {
-    if (runMode == RunMode::singleFile) {
+    const Zavuv::FS_Path file = FullPath(path);
+    if (runMode != RunMode::singleFile) {
+      renderTimer.QueueFile(file);
+    } else if (file != GetControlFilePath()) {
       FWPassOverDocument(path.GetText(), kOnlyOwnFile);
-    } else {
-      renderTimer.QueueFile(FullPath(path));
     }
   }
 }
 
-// Without a screen nobody would see what becomes of them.
-bool Pel_App::TakesDocuments() const { return hasStarted && HasPerson() && runMode != RunMode::singleFile; }
+// Without a screen nobody would see what becomes of them, and a job of the slave may take long.
+bool Pel_App::TakesDocuments() const {
+  return hasStarted && HasPerson() && !IsStartedBySlave() && runMode != RunMode::singleFile;
+}
 
 void Pel_App::GetPreferencesFolder(FWFilePath* path) {
   *path = GetPrefsFilePath().FileText().c_str();

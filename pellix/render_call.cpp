@@ -21,13 +21,14 @@ void RenderProgressCallback() {
   SlaveLinkBlock* const link = running.link;
   if (link && record.progressChanges & InterfaceRec::kBarsChanged) link->SetStatusText(record.progressTitle);
 
+  const auto mustStop = [link] { return IsQuitRequested() || (link && link->GetAbortRequest()); };
   FWEventManager& events = FWEventManager::Instance();
   events.DispatchPending();
-  while (IsPaused() && !IsQuitRequested()) events.DispatchNext();
+  while (IsPaused() && !mustStop()) events.DispatchNext();
   RefreshStatistics();
 
   if (IsQuitRequested()) FWStopOpenRequests();  // the engine may need a while to stop
-  if (IsQuitRequested() || (link && link->GetAbortRequest())) record.abort = 1;
+  if (mustStop()) record.abort = 1;
   record.callbackDue.store(0, std::memory_order_relaxed);
 }
 

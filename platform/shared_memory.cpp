@@ -6,6 +6,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
+
 #include "platform/files.h"
 
 namespace platform {
@@ -62,12 +64,15 @@ void NamedMutex::unlock() {
 
 // ---- Memory ----
 
-// Each user holds a shared lock on the file; who gets an exclusive one is alone with it.
+// Each user holds a shared lock on the file; who gets an exclusive one is alone with it. Where there are no
+// locks, everybody would take himself for the first one, and there is no memory.
+static bool HasLocks(int file) { return flock(file, LOCK_SH | LOCK_NB) == 0 || errno == EWOULDBLOCK; }
+
 NamedMemory::NamedMemory(const std::string& path, size_t sizeIfNew, NamedMutex& mutex)
     : path(path), mutex(mutex) {
   const std::lock_guard lock(mutex);
   file = OpenSharedFile(path);
-  if (file == kNoFile) return;
+  if (file == kNoFile || !HasLocks(file)) return;
   isNew = LockFile(file, true);
   if (isNew && !(CutFile(file, 0) && posix_fallocate(file, 0, off_t(sizeIfNew)) == 0)) return;
   const int64_t size = FileLength(file);

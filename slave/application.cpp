@@ -47,6 +47,7 @@ void Sg_App::CreateMainWindow() {
 // Who has the port has the link too, so it is not touched before. Masters wait until the thread starts.
 void Sg_App::Serve() {
   listener = std::make_unique<Rs_Listener>(events, link);
+  if (!link.GetData()) throw Comm_SharedMemX();  // no job would be told to Pellix
   link.AttachAsSlave();
   if (!listener->Start()) throw Zavuv::Thds_ExceptionX();
 }
@@ -117,6 +118,9 @@ static int RunApplication() try {
   Zavuv::FS_Path path;
   GetSlavePrefsPath(path);
   return Fail("Tarvona Slave Error: The preferences could not be read.  File: " + path.FileText());
+} catch (const Comm_SharedMemX&) {
+  return Fail(
+      "Tarvona Slave Error: The program folder has no place for what Tarvona Slave shares with Pellix.");
 } catch (const Rs_ExceptionX&) {
   return Fail("Error: Incorrect shared memory block format (incompatible Tarvona Slave/Pellix)");
 } catch (const FWException& exception) {

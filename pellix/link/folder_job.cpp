@@ -1,8 +1,5 @@
 #include "pellix/link/folder_job.h"
 
-#include <filesystem>
-#include <utility>
-
 #include "pellix/link/job_file.h"
 #include "zavuv/files.h"
 #include "zavuv/special_folders.h"
@@ -10,18 +7,18 @@
 using namespace Zavuv;
 using Locker = SlaveLinkBlock::Locker;
 
+FolderJob::FolderJob(SlaveLinkBlock& link)
+    : link(link), lock((FS_GetSpecialFolder(kFS_ProgramFolder) / "Pellix.lock").FileText()) {}
+
 FolderJob::~FolderJob() { Release(); }
 
 // ---- How far it is ----
 
-static std::string LockPath() { return (FS_GetSpecialFolder(kFS_ProgramFolder) / "Pellix.lock").FileText(); }
-
+// Who takes it must not meet our look at the lock.
 bool FolderJob::IsRendered() const {
-  const Locker step(link);  // who takes it must not meet our look at the lock
-  const std::string path = LockPath();
-  const int file = platform::OpenFile(path.c_str(), platform::FileAccess::read);
-  if (file == platform::kNoFile) return platform::FileExists(path.c_str());
-  platform::CloseFile(file);
+  const Locker step(link);
+  if (isTaken || !lock.try_lock()) return true;
+  lock.unlock();
   return false;
 }
 
@@ -37,15 +34,26 @@ FolderJob::State FolderJob::GetState() const {
   if (link.GetUserAborted()) return State::aborted;
   if (link.GetRenderRequest()) return State::waiting;
   if (!HasJobFile()) return State::none;
-  return IsRendered() ? State::rendering : State::failed;  // the program that rendered it has died
+  return IsRendered() ? State::rendering : State::lost;
 }
 
 // ---- The slave ----
 
+// A person's own may have been stopped, or wait for its turn.
+static void SetAsidePersonsFile() {
+  if (!ControlFileExists() || HasJobFile()) return;
+  FS_Path place;
+  for (int number = 1; place.CountNames() == 0 || FS_FileExists(place); ++number) {
+    place = FS_GetSpecialFolder(kFS_ProgramFolder) / ("Pellix_" + std::to_string(number) + ".pxq");
+  }
+  FS_MoveFile(GetControlFilePath(), place);
+}
+
 void FolderJob::HandOver(const FS_Path& controlFile, const FS_Path& jobFolder) {
   const Locker step(link);
   if (IsRendered()) throw FS_InvalidPrivilegeX();
-  if (ControlFileExists()) FS_DeleteFile(GetControlFilePath());
+  SetAsidePersonsFile();
+  DeleteJob();  // which was lost, or has not begun
   WriteJobFile(jobFolder);
   try {
     FS_MoveFile(controlFile, GetControlFilePath());
@@ -58,7 +66,8 @@ void FolderJob::HandOver(const FS_Path& controlFile, const FS_Path& jobFolder) {
 
 bool FolderJob::Withdraw() {
   const Locker step(link);
-  if (!link.GetRenderRequest()) return false;
+  const State state = GetState();
+  if (state != State::waiting && state != State::lost) return false;
   link.SetRenderRequest(false);
   DeleteJob();
   return true;
@@ -66,24 +75,13 @@ bool FolderJob::Withdraw() {
 
 // ---- Pellix ----
 
-static int OpenLock() { return platform::OpenFile(LockPath().c_str(), platform::FileAccess::keepReadWrite); }
-
-static void RemoveLock() {
-  std::error_code error;
-  std::filesystem::remove(LockPath(), error);
-}
-
 // Where nobody may write, nobody can be kept out.
 bool FolderJob::Take() {
-  if (lock != platform::kNoFile) return true;
+  if (isTaken) return true;
   const Locker step(link);
   isFromSlave = false;
-  lock = OpenLock();
-  if (lock == platform::kNoFile) {
-    if (IsRendered()) return false;
-    RemoveLock();  // that of another user, who has left it in a crash
-    lock = OpenLock();
-  }
+  if (!lock.try_lock()) return false;
+  isTaken = true;
   const bool isRequested = link.TakeRenderRequest();
   isFromSlave = isRequested || HasJobFile();
   return true;
@@ -94,30 +92,25 @@ bool FolderJob::TakeFromSlave() {
   return link.GetRenderRequest() && Take();
 }
 
-// While the slave is there, a job belongs to the Pellix that it has asked.
-bool FolderJob::TakeLeft() {
+bool FolderJob::TakeFromPerson() {
   const Locker step(link);
-  const bool isOfSlave = link.IsSlaveAttached() && (link.GetRenderRequest() || HasJobFile());
-  return !isOfSlave && ControlFileExists() && Take();
+  return ControlFileExists() && !HasJobFile() && !link.GetRenderRequest() && Take();
 }
 
 void FolderJob::End(State outcome, const InterfaceRec& record) {
   const Locker step(link);
-  if (isFromSlave && !link.GetRenderRequest()) {  // else it would take this for the end of its next job
-    DeleteJob();
+  if (isTaken && isFromSlave && !link.GetRenderRequest()) {  // else it would be the end of the next job
     if (outcome == State::done) link.SetRenderDone(true);
     if (outcome == State::aborted) link.SetUserAborted(true);
     if (outcome == State::failed) {
       link.SetError(record.errorNumber, record.errorModule, record.errorKind, record.errorMessage);
     }
+    DeleteJob();
   }
   Release();
 }
 
-// The file goes while it is locked: later nobody could tell whether another program has it by then.
 void FolderJob::Release() {
-  if (lock == platform::kNoFile) return;
-  const Locker step(link);
-  RemoveLock();
-  platform::CloseFile(std::exchange(lock, platform::kNoFile));
+  if (isTaken) lock.unlock();
+  isTaken = false;
 }

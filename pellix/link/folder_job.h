@@ -2,7 +2,7 @@
 
 #include "common/interface_record.h"
 #include "pellix/link/slave_link_block.h"
-#include "platform/files.h"
+#include "platform/shared_memory.h"
 #include "zavuv/path.h"
 
 // "Pellix.pxq" in the program folder, which is rendered without being named: a person's own, or the job that
@@ -11,27 +11,36 @@
 // They are put together here. Both programs ask here, and nowhere else.
 class FolderJob {
  public:
-  explicit FolderJob(SlaveLinkBlock& link) : link(link) {}
+  explicit FolderJob(SlaveLinkBlock& link);
   ~FolderJob();  // gives up what this program has taken
   FolderJob(const FolderJob&) = delete;
 
-  enum class State { none, waiting, rendering, done, failed, aborted };
+  enum class State {
+    none,
+    waiting,  // for a Pellix that takes it
+    rendering,
+    lost,  // the program that rendered it has died
+    done,
+    failed,
+    aborted,
+  };
   State GetState() const;   // of the last job of the slave
   bool IsRendered() const;  // by whatever program, and whosever it is
 
   // ---- The slave ----
 
   // Moves the control file to its place, and asks for a render that doesn't leave the folder. Throws an
-  // FS_Exception, which is FS_InvalidPrivilegeX while another one is rendered, and leaves nothing then.
+  // FS_Exception, which is FS_InvalidPrivilegeX while another one is rendered, and leaves nothing then. A
+  // person's own file gets another name.
   void HandOver(const Zavuv::FS_Path& controlFile, const Zavuv::FS_Path& jobFolder);
-  bool Withdraw();  // false when Pellix has begun it, or there is none
+  bool Withdraw();  // one that waits or is lost; false when there is none
 
   // ---- Pellix ----
 
   // Each makes it this program's until End(). False when there is nothing to take, or another program has it.
   bool Take();           // whosever it is
-  bool TakeFromSlave();  // when the slave asks for a render
-  bool TakeLeft();       // what nobody has handed over: a person's own, or what a crash has left of a job
+  bool TakeFromSlave();  // when that asks for a render
+  bool TakeFromPerson();
 
   // Whether that which was taken last has been handed over. Of a person's own the slave hears nothing.
   bool IsFromSlave() const { return isFromSlave; }
@@ -44,6 +53,7 @@ class FolderJob {
   void Release();
 
   SlaveLinkBlock& link;
-  int lock = platform::kNoFile;
+  mutable platform::NamedMutex lock;
+  bool isTaken = false;  // by this program
   bool isFromSlave = false;
 };

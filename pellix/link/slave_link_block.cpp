@@ -14,17 +14,13 @@ void SlaveLinkBlock::AttachAsRenderer() {
   const Locker lock(*this);
   Set(&SlaveLinkRec::rendererVersion, SlaveLinkRec::kVersion);
   SetRendererAttached(true);
-  if (!IsSlaveAttached()) ClearOutcome();  // a master may still ask it for that of its last job
   if (IsSlaveAttached() && Get(&SlaveLinkRec::slaveVersion) != SlaveLinkRec::kVersion) throw Rs_ExceptionX();
 }
 
-// A job that began before may have ended meanwhile: how it did stays, since its master may still ask.
 void SlaveLinkBlock::AttachAsSlave() {
   const Locker lock(*this);
   Set(&SlaveLinkRec::slaveVersion, SlaveLinkRec::kVersion);
   SetSlaveAttached(true);
-  SetAbortRequest(false);
-  SetRenderRequest(false);
   if (IsRendererAttached() && Get(&SlaveLinkRec::rendererVersion) != SlaveLinkRec::kVersion) {
     throw Rs_ExceptionX();
   }

@@ -11,7 +11,8 @@ class SlaveLinkBlock : public Comm_SharedMemAccess {
  public:
   SlaveLinkBlock();  // that of the slave's port; throws as GetSlavePort() does
 
-  // Both throw Rs_ExceptionX when the other side is there in another version.
+  // Both throw Rs_ExceptionX when the other side is there in another version. They leave a job as it is: that
+  // may have begun, waited or ended while the slave was away, and its master will ask.
   void AttachAsRenderer();
   void AttachAsSlave();
 

@@ -23,6 +23,8 @@ void ReadSlavePrefs(const FS_Path& path, uint16_t& port) try {
   throw Rs_SlavePrefsX();
 }
 
+bool IsStartedBySlave() { return std::getenv(kSlavePortVariable) != nullptr; }
+
 uint16_t GetSlavePort() {
   if (const char* const given = std::getenv(kSlavePortVariable)) return uint16_t(std::atoi(given));
   FS_Path path;

@@ -15,6 +15,8 @@ uint16_t GetSlavePort();  // the default one while there is no file
 
 // A Pellix that the slave starts has its port from this variable: the file may hold the next one already.
 constexpr char kSlavePortVariable[] = "TARVONA_SLAVE_PORT";
+bool IsStartedBySlave();
+
 void SetSlavePort(uint16_t port);
 
 void GetSlavePrefsPath(Zavuv::FS_Path& path);

@@ -40,16 +40,24 @@ FolderJob::State Rs_Renderer::GetState(std::string& step) {
   const Thds_Lock lock(mutex);
   const State state = job.GetState();
   if (state == State::waiting) return AwaitBegin();
+  if (state == State::lost) return GiveUp("Pellix has ended in the middle of the job.");
   if (state == State::rendering) link.GetStatusText(step);
   return state;
+}
+
+FolderJob::State Rs_Renderer::GiveUp(const char* reason) {
+  const SlaveLinkBlock::Locker step(link);
+  if (!job.Withdraw()) return State::rendering;  // it has just begun
+  link.SetError(-1, 0, 0, TempPString(reason));
+  return State::failed;
 }
 
 // Pellix may have gone before it saw the job, or render a person's own files. One more is started then.
 FolderJob::State Rs_Renderer::AwaitBegin() {
   constexpr double kPatience = 10, kLongestPatience = 60;  // seconds
   const double time = platform::SteadySeconds() - requestTime;
-  if (IPC_IsApplicationRunning(PellixPath()) && time < (hasLaunchedAgain ? kLongestPatience : kPatience))
-    return State::rendering;
+  const bool isAlive = IPC_IsApplicationRunning(PellixPath());
+  if (isAlive && time < (hasLaunchedAgain ? kLongestPatience : kPatience)) return State::rendering;
   if (!std::exchange(hasLaunchedAgain, true)) {
     try {
       Launch();
@@ -57,9 +65,7 @@ FolderJob::State Rs_Renderer::AwaitBegin() {
     } catch (const RCP_CantLaunchPellixX&) {
     }
   }
-  if (!job.Withdraw()) return State::rendering;
-  link.SetError(-1, 0, 0, TempPString("Pellix has not begun the job."));
-  return State::failed;
+  return GiveUp("Pellix has not begun the job.");
 }
 
 // ---- Its next job ----
@@ -96,9 +102,11 @@ class LocalControlFile {
 
 }  // namespace
 
-// A job that Pellix has not begun holds up the next one only as long as there is a Pellix.
-void Rs_Renderer::DemandRest() const {
-  const bool waits = job.GetState() == State::waiting && IPC_IsApplicationRunning(PellixPath());
+// A job that Pellix has not begun holds up the next one only as long as there is a Pellix to wait for.
+void Rs_Renderer::DemandRest() {
+  const Thds_Lock lock(mutex);
+  const bool waits = job.GetState() == State::waiting && IPC_IsApplicationRunning(PellixPath()) &&
+                     AwaitBegin() == State::rendering;
   if (waits || job.IsRendered()) throw FS_InvalidPrivilegeX();
 }
 

@@ -21,8 +21,9 @@ class Rs_Renderer {
 
  private:
   void AwaitStop() const;
-  void DemandRest() const;
+  void DemandRest();
   State AwaitBegin();
+  State GiveUp(const char* reason);
   void Launch() const;
 
   Zavuv::Thds_Mutex mutex;

@@ -90,8 +90,8 @@ TEST_F(Program, RendersTheFilesOfItsCommandLineSilently) {
   EXPECT_TRUE(folder.data.Files().empty());
   EXPECT_EQ(Start().Wait(), 0);
 
-  folder.Write("Pellix.pxq", Job("single.png"));
-  EXPECT_EQ(Start().Wait(), 0);
+  const std::string own = folder.Write("Pellix.pxq", Job("single.png"));
+  EXPECT_EQ(Start(own).Wait(), 0);
   EXPECT_TRUE(folder.Read("single.png") == reference);
   EXPECT_FALSE(folder.Has("Pellix.pxq"));
 }

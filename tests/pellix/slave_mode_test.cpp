@@ -148,7 +148,9 @@ TEST_F(SlaveMode, KeepsAJobInItsFolderAndLeavesNoneOfItsFiles) {
   EXPECT_TRUE(folder.Has("Pellix.pxq"));
 }
 
-TEST_F(SlaveMode, LeavesAJobToThePellixThatRendersIt) {
+// A crash has left it, and the slave will tell its master.
+TEST_F(SlaveMode, TakesNoJobThatItIsNotAskedFor) {
+  slave.SetSlaveAttached(false);
   WriteJobFile(PathOf(folder / "job"));
   AddJob("Pellix.pxq");
   Drop({AddJob("own.pxq")}).PassTime(200);
@@ -183,14 +185,17 @@ TEST_F(SlaveMode, BeginsInAPellixThatWasThereBefore) {
   EXPECT_TRUE(Run());
 }
 
-TEST_F(SlaveMode, WhatACrashHasLeftStaysInItsFolder) {
-  slave.SetSlaveAttached(false);
-  WriteJobFile(PathOf(folder / "job"));
-  AddJob("Pellix.pxq", [this](InterfaceRec& record) { EXPECT_EQ(record.jobFolder, folder / "job/"); });
-  person.PassTime(200);
-  EXPECT_FALSE(Run());
-  EXPECT_EQ(rendered.size(), 1u);
-  EXPECT_FALSE(folder.Has("Pellix.pxq") || folder.Has("Pellix.job"));
+TEST_F(SlaveMode, CanStopAPausedJob) {
+  Commence([this](InterfaceRec& record) {
+    CallBackAfter(1);
+    EXPECT_EQ(record.abort, 1);
+  });
+  person.PassTime(kNotice).ChooseMenu("File/Pause").PassTime(60000).Then([this] {
+    EXPECT_EQ(Outcome(), "");
+    slave.SetAbortRequest(true);
+  });
+  Expect("aborted");
+  EXPECT_TRUE(Run());
 }
 
 TEST_F(SlaveMode, DoesNotTakeAnotherRenderForItsJob) {

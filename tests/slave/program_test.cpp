@@ -175,6 +175,12 @@ TEST_F(SlaveProgram, SaysWhyItCannotStart) {
     EXPECT_EQ(Start().Wait(), 1);
     EXPECT_FALSE(pellix.IsSlaveAttached());
   }
+  {
+    const fs::path link = folder / "Mem" + std::to_string(13159 + port);
+    fs::create_directory(link);
+    EXPECT_EQ(Start().Wait(), 1);
+    fs::remove(link);
+  }
   const std::string preferences = folder.Write("Preferences/TarvonaSlavePrefs", "damaged");
   EXPECT_EQ(Start().Wait(), 1);
   fs::remove(preferences);
@@ -184,6 +190,8 @@ TEST_F(SlaveProgram, SaysWhyItCannotStart) {
             "Tarvona Slave Error: The port " + std::to_string(port) +
                 " is already in use.\n"
                 "Error: Incorrect shared memory block format (incompatible Tarvona Slave/Pellix)\n"
+                "Tarvona Slave Error: The program folder has no place for what Tarvona Slave shares with "
+                "Pellix.\n"
                 "Tarvona Slave Error: The preferences could not be read.  File: " +
                 preferences + "\nUnable to locate application resource file \"Tarvona Slave.rsrc\".\n");
 }

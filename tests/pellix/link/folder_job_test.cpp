@@ -37,7 +37,7 @@ TEST_F(Job, BelongsToOnePellixFromItsHandOverToItsEnd) {
     EXPECT_TRUE(pellix.TakeFromSlave() && pellix.IsFromSlave());
     EXPECT_EQ(slave.GetState(), State::rendering);
 
-    EXPECT_FALSE(otherPellix.TakeFromSlave() || otherPellix.TakeLeft() || otherPellix.Take() ||
+    EXPECT_FALSE(otherPellix.TakeFromSlave() || otherPellix.TakeFromPerson() || otherPellix.Take() ||
                  slave.Withdraw());
     EXPECT_THROW(HandOver(), Zavuv::FS_InvalidPrivilegeX);
     otherPellix.End(State::failed, record);  // of nothing
@@ -47,14 +47,14 @@ TEST_F(Job, BelongsToOnePellixFromItsHandOverToItsEnd) {
     record.errorNumber = end == State::failed ? 41 : 0;
     pellix.End(end, record);
     EXPECT_EQ(slave.GetState(), end);
-    EXPECT_FALSE(HasFiles() || folder.Has("Pellix.lock"));
+    EXPECT_FALSE(HasFiles());
   }
   HandOver();
   EXPECT_TRUE(slave.Withdraw());
   EXPECT_FALSE(HasFiles() || pellix.TakeFromSlave());
 }
 
-TEST_F(Job, HasFailedWhenItsPellixDies) {
+TEST_F(Job, IsLostWhenItsPellixDies) {
   HandOver();
   const pid_t process = fork();
   if (process == 0) {
@@ -65,27 +65,31 @@ TEST_F(Job, HasFailedWhenItsPellixDies) {
   int status = -1;
   waitpid(process, &status, 0);
   EXPECT_EQ(status, 0);
-  EXPECT_EQ(slave.GetState(), State::failed);
+  EXPECT_EQ(slave.GetState(), State::lost);
+  EXPECT_FALSE(pellix.TakeFromSlave() || pellix.TakeFromPerson());
   HandOver();
   EXPECT_TRUE(pellix.TakeFromSlave());
 }
 
-// The slave's requests are none for it, and the slave doesn't hear of it.
+// The slave doesn't hear of it, and has to wait.
 TEST_F(Job, OfAPersonIsRenderedOnceToo) {
-  EXPECT_FALSE(pellix.TakeLeft());
+  EXPECT_FALSE(pellix.TakeFromPerson());
   folder.Write("Pellix.pxq", "own");
   link.SetSlaveAttached(true);
-  EXPECT_TRUE(pellix.TakeLeft());
-  EXPECT_FALSE(pellix.IsFromSlave() || otherPellix.TakeLeft());
-  EXPECT_THROW(HandOver(), Zavuv::FS_InvalidPrivilegeX);
-  EXPECT_EQ(slave.GetState(), State::none);
-  pellix.End(State::done, record);
+  EXPECT_TRUE(pellix.TakeFromPerson());
+  EXPECT_FALSE(pellix.IsFromSlave() || otherPellix.TakeFromPerson());
+  folder.Write("copy", "job");
+  EXPECT_THROW(slave.HandOver(PathOf(folder / "copy"), PathOf(folder / "10_0_0_7")),
+               Zavuv::FS_InvalidPrivilegeX);
+  pellix.End(State::aborted, record);
   EXPECT_EQ(slave.GetState(), State::none);
   EXPECT_TRUE(folder.Has("Pellix.pxq"));
 
-  // A job waits for the Pellix that the slave asks. What a crash has left of it is anybody's.
+  // A job takes its place, not its life.
+  folder.Write("Pellix_1.pxq", "older");
   HandOver();
-  EXPECT_FALSE(pellix.TakeLeft());
-  link.SetSlaveAttached(false);
-  EXPECT_TRUE(pellix.TakeLeft() && pellix.IsFromSlave());
+  EXPECT_EQ(folder.Read("Pellix.pxq") + folder.Read("Pellix_1.pxq") + folder.Read("Pellix_2.pxq"),
+            "jobolderown");
+  HandOver();
+  EXPECT_FALSE(folder.Has("Pellix_3.pxq"));
 }

@@ -82,12 +82,18 @@ TEST_F(SlaveLink, JoinsNoProgramsOfOtherFolders) {
   EXPECT_FALSE(SlaveLinkBlock().IsSlaveAttached());
 }
 
-// A slave may end in the middle of a job, and start again.
-TEST_F(SlaveLink, KeepsTheEndOfAJobForTheNextSlave) {
+// The slave is started again, and a person's Pellix too.
+TEST_F(SlaveLink, KeepsAJobWhoeverComes) {
   SlaveLinkBlock renderer, slave;
-  renderer.SetRenderDone(true);
-  slave.AttachAsSlave();
-  EXPECT_TRUE(slave.GetRenderDone());
+  for (const auto& [set, get] :
+       {std::pair(&SlaveLinkBlock::SetRenderDone, &SlaveLinkBlock::GetRenderDone),
+        std::pair(&SlaveLinkBlock::SetRenderRequest, &SlaveLinkBlock::GetRenderRequest)}) {
+    (renderer.*set)(true);
+    slave.AttachAsSlave();
+    slave.SetSlaveAttached(false);
+    renderer.AttachAsRenderer();
+    EXPECT_TRUE((slave.*get)());
+  }
 }
 
 TEST_F(SlaveLink, IsFoundByThePortOfThePreferences) {
