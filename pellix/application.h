@@ -41,6 +41,6 @@ class Pel_App : public FWApp, private FWIdleProcess {
   Pel_TarvonaTimer linkTimer{job, renderTimer};
   RunMode runMode = RunMode::interactive;
   HomeDirectory homeDirectory;
-  Pel_TaskTimeThread taskThread{link};
+  Pel_TaskTimeThread taskThread;
   bool hasStarted = false;
 };

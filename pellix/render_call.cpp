@@ -1,5 +1,7 @@
 #include "pellix/render_call.h"
 
+#include <atomic>
+
 #include "framework/application/documents/open_documents.h"
 #include "framework/application/events/event_loop.h"
 #include "pellix/file_menu.h"
@@ -11,8 +13,13 @@
 #include "zavuv/files.h"
 #include "zavuv/startup.h"
 
-// The callback has no arguments.
-static struct { SlaveLinkBlock* link = nullptr; } running;
+// Set while a job of the slave is rendered. The callback has no arguments, and another thread asks too.
+static struct { std::atomic<SlaveLinkBlock*> link = nullptr; } running;
+
+bool IsSlaveStoppingJob() {
+  const SlaveLinkBlock* const link = running.link;
+  return link && link->GetAbortRequest();
+}
 
 // ---- While the engine works ----
 
@@ -21,7 +28,7 @@ void RenderProgressCallback() {
   SlaveLinkBlock* const link = running.link;
   if (link && record.progressChanges & InterfaceRec::kBarsChanged) link->SetStatusText(record.progressTitle);
 
-  const auto mustStop = [link] { return IsQuitRequested() || (link && link->GetAbortRequest()); };
+  const auto mustStop = [] { return IsQuitRequested() || IsSlaveStoppingJob(); };
   FWEventManager& events = FWEventManager::Instance();
   events.DispatchPending();
   while (IsPaused() && !mustStop()) events.DispatchNext();

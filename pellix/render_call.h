@@ -14,6 +14,8 @@ enum class RenderOutcome : uint8_t { done, aborted, notOpened, failed };
 // wrong; it is empty for a render that is done or aborted.
 RenderOutcome RenderControlFile(const Zavuv::FS_Path& path, FolderJob* job, std::string& message);
 
+bool IsSlaveStoppingJob();  // for any thread
+
 // The engine calls the first one about once a second; all that happens in the program during a render happens
 // in there. It never calls the second one.
 void RenderProgressCallback();

@@ -2,6 +2,7 @@
 
 #include <chrono>
 
+#include "pellix/render_call.h"
 #include "pellix/render_record.h"
 
 Pel_TaskTimeThread::~Pel_TaskTimeThread() {
@@ -16,7 +17,7 @@ uint32_t Pel_TaskTimeThread::Run() {
   for (int tick = 0;; tick = (tick + 1) % kTicksPerSecond) {
     CheckTerminate();
     if (tick == 0) record.redrawTick.store(1, std::memory_order_relaxed);
-    if (tick == 0 || link.GetAbortRequest()) record.callbackDue.store(1, std::memory_order_relaxed);
+    if (tick == 0 || IsSlaveStoppingJob()) record.callbackDue.store(1, std::memory_order_relaxed);
     alarm.wait_for(lock, std::chrono::milliseconds(1000 / kTicksPerSecond));
   }
 }
