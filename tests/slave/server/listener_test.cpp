@@ -13,9 +13,6 @@ namespace {
 class Listener : public testing::Test {
  protected:
   Listener() { listener.Start(); }
-  ~Listener() override {
-    for (; queue.HasEvents(); queue.PopFront()) delete queue.Front();
-  }
 
   static std::unique_ptr<Net_Socket> Connect() {
     auto socket = std::make_unique<Net_Socket>();
@@ -37,7 +34,11 @@ class Listener : public testing::Test {
 
   const SlaveFolder folder;
   SlaveLinkBlock link;
-  Comm_EventQueue queue;
+  struct EventQueue : Comm_EventQueue {
+    ~EventQueue() {  // after the listener: an answer arrives before its event
+      for (; HasEvents(); PopFront()) delete Front();
+    }
+  } queue;
   Rs_Listener listener{queue, link};
 };
 
