@@ -156,6 +156,11 @@ bool CutFile(int file, int64_t length) { return TEMP_FAILURE_RETRY(ftruncate(fil
 
 bool FlushFile(int file) { return TEMP_FAILURE_RETRY(fsync(file)) == 0; }
 
+bool EmptyFilePart(int file, int64_t position, int64_t count) {
+  constexpr int kMakeHole = FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE;
+  return TEMP_FAILURE_RETRY(fallocate(file, kMakeHole, position, count)) == 0;
+}
+
 // ---- Files by name ----
 
 bool FileExists(const char* path) {

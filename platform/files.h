@@ -42,6 +42,9 @@ uint64_t FileState(const char* path);
 bool CutFile(int file, int64_t length);
 bool FlushFile(int file);  // down to the disk
 
+// Gives what the disk holds of a part back to others: zeros from now on. False where the system can't.
+bool EmptyFilePart(int file, int64_t position, int64_t count);
+
 bool FileExists(const char* path);
 bool DeleteFile(const char* path);                // refuses a file that is open elsewhere in this system
 bool MoveFile(const char* from, const char* to);  // replaces a file with a whole one

@@ -20,6 +20,7 @@
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
+#include "engine/runtime/kept.h"
 #include "engine/runtime/run_state.h"
 #include "engine/runtime/status_panel.h"
 #include "platform/system.h"
@@ -305,12 +306,19 @@ static void ExecuteCommands() {
   }
 }
 
+// For later runs. What fails here costs these some time, and not this one its pictures.
+static void KeepPages() {
+  const Kept wasQuiet(errors.QuietFlag), wasStopped(errors.AbortFlag);
+  errors.QuietFlag = true;
+  CacbFlushAll();
+  CacbSavePageFile();
+}
+
 static void EndAnimation() {
   CallHost();  // due or not, to show how it ended
   TrtnDropUnusedMaps();
   ShdoDropUnusedBuffers();
-  CacbFlushAll();
-  CacbSavePageFile();
+  KeepPages();
   FreeAnimationFiles();
 }
 

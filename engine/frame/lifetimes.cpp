@@ -20,6 +20,7 @@
 #include "engine/lighting/response_curves.h"
 #include "engine/lighting/sky/sky.h"
 #include "engine/lighting/sky/surroundings.h"
+#include "engine/maps/frame_memory.h"
 #include "engine/maps/pages/page_cache.h"
 #include "engine/output/flares/lens_flares.h"
 #include "engine/output/layers/layer_sets.h"

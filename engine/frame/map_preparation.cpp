@@ -217,6 +217,7 @@ void RfrmPrepareMaps() {
     if (CheckHostCallback() && ShdoAttachShadowBuffer(shadow)) CountMapDone();
   });
   PrepareShadowsInTheAir();
+  CacbFitFrameBudget();
   EndMapProgress();
 }
 

@@ -8,6 +8,7 @@
 
 #include "common/four_char_code.h"
 #include "engine/lighting/indirect_light/gi_buffer.h"
+#include "engine/maps/frame_memory.h"
 #include "engine/output/blur/motion_blur.h"
 #include "engine/output/flares/lens_flares.h"
 #include "engine/output/layers/layer_capture.h"
@@ -38,15 +39,15 @@ struct RowArray {
   uint32_t** BandRec::*rows;
   int32_t errorNumber;  // when there is no room for its pointers
 };
-static constexpr RowArray kRowArrays[] = {{&BandRec::surfaceRows, 3},
-                                          {&BandRec::previousRows, 4},
-                                          {&BandRec::frontRows, 4},
-                                          {&BandRec::colorRows, 5},
-                                          {&BandRec::transmissionRows, 6}};
+static constexpr RowArray kRowArrays[BandRec::kRowArrays] = {{&BandRec::surfaceRows, 3},
+                                                             {&BandRec::previousRows, 4},
+                                                             {&BandRec::frontRows, 4},
+                                                             {&BandRec::colorRows, 5},
+                                                             {&BandRec::transmissionRows, 6}};
 
 // The arrays with rows of their own. The others are the first one.
 static std::span<const RowArray> SeparateRowArrays() {
-  return std::span(kRowArrays).first(frame.layeredSamples ? std::size(kRowArrays) : 1);
+  return std::span(kRowArrays).first(BandRec::RowArrays());
 }
 
 static void* AllocOrReport(uint64_t size, int32_t errorNumber) {
@@ -64,18 +65,13 @@ static void AllocRowArrays(BandRec& band) {
   AllocEffectRowArrays(band.sampleRect.height / frame.settings.raster.samplesPerSide);
 }
 
-// As many rows as free memory allows. Cached maps give way only where no band is possible without.
 static void AllocRows(BandRec& band) {
   const int32_t width = band.sampleRect.width, samples = frame.settings.raster.samplesPerSide;
   const uint64_t rowSize = uint64_t(width) * sizeof(uint32_t) + sizeof(RowExtent);
-  const uint64_t pixelRowSize =
-      uint64_t(samples) * SeparateRowArrays().size() * rowSize + EffectRowSize(width / samples);
-  const uint64_t minimum = uint64_t(SharedRows() / samples + 1) * pixelRowSize;
-  uint64_t size = uint64_t(band.sampleRect.height / samples) * pixelRowSize;
-  band.rowMemory = AllocLargestNoPurge(minimum, &size);
-  if (!band.rowMemory) band.rowMemory = EngineAlloc(size = minimum);
+  int32_t pixelRows = band.sampleRect.height / samples;
+  band.rowMemory = AllocBandRows(PixelRowSize(), SharedRows() / samples + 1, pixelRows);
   if (!band.rowMemory) return ReportOutOfMemory(FourCC("RLOP"), 7, 0);
-  band.capacity = int32_t(size / pixelRowSize) * samples;
+  band.capacity = pixelRows * samples;
 
   auto* memory = static_cast<uint8_t*>(band.rowMemory);
   for (const RowArray& array : SeparateRowArrays()) {

@@ -53,22 +53,24 @@ void ForEachCell(const ShadingSampleRec& sample, Visit visit) {
 }
 
 // What the last samples of cells gave, for the cells to the right and below. A block has at most two cells on
-// a side, so that four rows of them reach from each cell to the one above.
+// a side, so that four rows of them reach from each cell to the one above. They only save rays: without room
+// for a layer, its cells never agree.
 template <class Result>
 class CellTable {
  public:
-  // For a picture of that many samples. False when there is no memory.
-  bool Allocate(int32_t sampleCount, uint32_t layers) {
+  // For a picture of that many samples, and for as many layers as there is room.
+  void Allocate(int32_t sampleCount, uint32_t layers) {
     width = sampleCount / 2;
-    layerCount = layers;
-    cells = static_cast<Cell*>(EngineAlloc(Size()));
-    if (cells) std::fill_n(cells, Size() / sizeof(Cell), Cell());
-    return cells;
+    const uint64_t layerSize = uint64_t(width) * kRows * sizeof(Cell);
+    layerCount = uint32_t(std::min<uint64_t>(layers, HeapFreeBudget() / std::max<uint64_t>(layerSize, 1)));
+    cells = static_cast<Cell*>(EngineAlloc(layerCount * layerSize));
+    if (!cells) layerCount = 0;
+    std::fill_n(cells, layerCount * layerSize / sizeof(Cell), Cell());
   }
-  uint64_t Size() const { return uint64_t(width) * layerCount * kRows * sizeof(Cell); }
 
   void Keep(const RayCell& place, uint32_t layer, const Result& result) {
-    At(Column(place), Row(place), layer) = {place.sample.facet, place.lastRow, result};
+    if (layer < layerCount)
+      At(Column(place), Row(place), layer) = {place.sample.facet, place.lastRow, result};
   }
 
   // Whether agree(a, b, c, d) holds for the cell and those to its left, above and between the two, which have
@@ -76,7 +78,7 @@ class CellTable {
   template <class Agree>
   bool Agrees(const RayCell& place, uint32_t layer, Agree agree) {
     const int32_t column = Column(place), row = Row(place);
-    if (column == 0) return false;
+    if (column == 0 || layer >= layerCount) return false;
     const Cell &own = At(column, row, layer), &left = At(column - 1, row, layer),
                &above = At(column, row - 1, layer), &corner = At(column - 1, row - 1, layer);
     const auto fits = [&](const Cell& cell, int32_t cellRow) {

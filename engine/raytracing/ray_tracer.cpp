@@ -7,11 +7,14 @@
 #include "engine/lighting/caustics/caustics.h"
 #include "engine/lighting/light_preparation.h"
 #include "engine/lighting/photons/photon_build.h"
+#include "engine/maps/frame_memory.h"
+#include "engine/maps/pages/page_cache.h"
 #include "engine/raytracing/glossy_rays.h"
 #include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/scene/light_answers.h"
+#include "engine/shading/band_record.h"
 #include "engine/shading/sample_defaults.h"
 
 namespace engine {
@@ -55,13 +58,8 @@ static void AllocateGlossySamples() {
 static void AllocateCells() {
   if (!frame.settings.raster.antialiasing) return;
   const int32_t width = frame.settings.raster.sampleRect.width;
-  const auto allocate = [width](auto& table, uint32_t layerCount, int32_t errorNumber) {
-    if (!table.Allocate(width, layerCount)) ReportOutOfMemory(kTag, errorNumber, int64_t(table.Size()));
-  };
-  allocate(rayTracer.rayCells, 1, 11);
-  if (frame.counters.tracedShadowLights > 0) {
-    allocate(rayTracer.shadowCells, frame.counters.tracedShadowLights, 12);
-  }
+  rayTracer.rayCells.Allocate(width, 1);
+  rayTracer.shadowCells.Allocate(width, frame.counters.tracedShadowLights);
 }
 
 void RaytReset() {
@@ -74,10 +72,12 @@ void RaytSetup(uint32_t recursion, uint32_t) {
   constexpr uint32_t kMostRays = 256;
   if (!frame.settings.rayTracing || !frame.needsRayTracer) return;
   rayTracer.limit = std::min(recursion, kMostRays);
+  HeapReserve(int64_t(MemoryOfBands(PixelRowSize())));
   for (const auto step : {AllocateContexts, AllocateGlossySamples, AllocateCrossedGroups, RaytBuildBsp,
                           BuildCaustics, ShdwPrepareAreaLights, BuildPhotonMaps, AllocateCells}) {
     if (!errors.AbortFlag) step();
   }
+  CacbFitFrameBudget();
 }
 
 // ---- Contexts ----

@@ -15,6 +15,7 @@
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/job_folder.h"
+#include "engine/runtime/kept.h"
 #include "platform/files.h"
 #include "platform/safe_replacement.h"
 #include "platform/system.h"
@@ -34,6 +35,7 @@ struct FileLayer {
   // That FileSpecs point to. No heap may refuse them room: a new file has to be found again when it is
   // closed.
   std::set<std::string> foundPaths;
+  DiskRoomCallback makeDiskRoom = nullptr;
 };
 FileLayer layer;
 
@@ -403,16 +405,40 @@ void AnioReadReversed(FileSpec* file, void* bytes, uint64_t count) {
   std::reverse(first, first + count);
 }
 
+void AnioSetDiskRoomCallback(DiskRoomCallback callback) { layer.makeDiskRoom = callback; }
+
+static bool MakeDiskRoom() {
+  const Kept before(layer.makeDiskRoom);
+  const DiskRoomCallback callback = std::exchange(layer.makeDiskRoom, nullptr);  // it may write itself
+  return callback && callback();
+}
+
+// Calls write(bytes that are written) for the rest as long as there is room, which gives their number.
+template <class Write>
+static void WriteAll(FileSpec* file, uint64_t count, Write write) {
+  if (errors.AbortFlag) return;
+  uint64_t done = 0;
+  do {
+    done += write(done);
+  } while (done < count && MakeDiskRoom());
+  if (done < count) ReportSystemError(kModule, 16, 1, file);
+}
+
 void AnioWrite(FileSpec* file, const void* bytes, uint64_t count) {
-  if (errors.AbortFlag || count == 0) return;
-  if (platform::WriteFile(file->handle, bytes, count) != count) ReportSystemError(kModule, 16, 1, file);
+  WriteAll(file, count, [=](uint64_t done) {
+    return platform::WriteFile(file->handle, static_cast<const uint8_t*>(bytes) + done, count - done);
+  });
 }
 
 void AnioWriteAt(FileSpec* file, const void* bytes, uint64_t count, int64_t position) {
-  if (errors.AbortFlag || count == 0) return;
-  if (platform::WriteFileAt(file->handle, bytes, count, position) != count) {
-    ReportSystemError(kModule, 16, 1, file);
-  }
+  WriteAll(file, count, [=](uint64_t done) {
+    return platform::WriteFileAt(file->handle, static_cast<const uint8_t*>(bytes) + done, count - done,
+                                 position + int64_t(done));
+  });
+}
+
+bool AnioEmptyPart(FileSpec* file, int64_t position, uint64_t count) {
+  return file->open && platform::EmptyFilePart(file->handle, position, int64_t(count));
 }
 
 void AnioReplaceEnd(FileSpec* file, const void* bytes, uint64_t count, int64_t position) {

@@ -117,6 +117,11 @@ void AnioFlush(FileSpec* file);
 int64_t AnioGetFileLength(FileSpec* file);
 int64_t AnioFreeDiskSpace(const FileSpec* file);
 
+// Called when a disk is full, before a write fails. It may give up room there, and answers whether it did.
+using DiskRoomCallback = bool (*)();
+void AnioSetDiskRoomCallback(DiskRoomCallback callback);
+bool AnioEmptyPart(FileSpec* file, int64_t position, uint64_t count);  // which takes no more room on the disk
+
 bool AnioExists(FileSpec* file);        // a file to be read: may turn to the one found in its place
 bool AnioFileExists(FileSpec* file);    // the same
 bool AnioOutputExists(FileSpec* file);  // a file to be written or appended to

@@ -84,6 +84,8 @@ struct BandRec {
   int32_t layer = 0;     // of the surfaces that are looked for, 0 the front one
 
   // Without layered samples all are the same rows.
+  static constexpr uint32_t kRowArrays = 5;
+  static uint32_t RowArrays();        // that have rows of their own
   uint32_t** surfaceRows = nullptr;   // FacetRef of what a sample shows, or with bit 0 set what became of it
   uint32_t** previousRows = nullptr;  // the surfaces of the layer in front
   uint32_t** frontRows = nullptr;     // from the third layer on, the surfaces of the first one
@@ -95,6 +97,8 @@ struct BandRec {
 
   RowExtent& ExtentOf(uint32_t* row) const { return *reinterpret_cast<RowExtent*>(row + sampleRect.width); }
 };
+
+uint64_t PixelRowSize();  // of all rows for one row of pixels, in bytes
 
 // Bit 0 marks the word of a surface that is shaded and still lets light through.
 inline constexpr uint32_t kShadedBit = 1;

@@ -18,11 +18,6 @@ namespace engine {
 
 // ---- The list of buffers ----
 
-static void CountUse(ShadowBufferRec& buffer) {
-  buffer.frameStamp = run.animation.frameCounter;
-  buffer.runStamp = pageDirectory.runClock;
-}
-
 ShadowBufferRec* NewShadowBuffer(const FileSpec* file, uint32_t moduleTag) {
   auto* buffer = CacheNew<ShadowBufferRec>();
   if (!buffer) {
@@ -31,7 +26,7 @@ ShadowBufferRec* NewShadowBuffer(const FileSpec* file, uint32_t moduleTag) {
   }
   buffer->file = AnioPathHash(file);
   buffer->fileStamp = FileStamp(file);
-  CountUse(*buffer);
+  buffer->lastUse.Renew();
   pageDirectory.shadowBuffers.AddFirst(buffer);
   return buffer;
 }
@@ -79,16 +74,14 @@ void ShdoDropBuffersOfFile(const FileSpec* file) {
 }
 
 void ShdoDropUnusedBuffers() {
-  FreeBuffersIf([](const ShadowBufferRec& buffer) { return buffer.runStamp != pageDirectory.runClock; });
+  FreeBuffersIf([](const ShadowBufferRec& buffer) { return !buffer.lastUse.IsInRun(); });
 }
 
 // ---- The buffer of a light ----
 
 // Somebody may have replaced the file. Other lights of the frame keep what they have found.
 static bool IsOutOfDate(const ShadowBufferRec& buffer, const FileSpec* file) {
-  const bool isInUse =
-      buffer.runStamp == pageDirectory.runClock && buffer.frameStamp == run.animation.frameCounter;
-  const uint32_t stamp = isInUse ? 0 : FileStamp(file);
+  const uint32_t stamp = buffer.lastUse.IsInFrame() ? 0 : FileStamp(file);
   return stamp != 0 && stamp != buffer.fileStamp;
 }
 
@@ -101,7 +94,7 @@ bool ShdoFindShadowBuffer(ShadowSettingsRec& settings) {
     buffer = nullptr;
   }
   settings.buffer = buffer ? buffer : NewShadowBuffer(settings.file, FourCC("SHDO"));
-  if (buffer) CountUse(*buffer);
+  if (buffer) buffer->lastUse.Renew();
   return !buffer && settings.buffer;
 }
 

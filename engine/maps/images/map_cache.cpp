@@ -25,17 +25,6 @@ uint32_t FileStamp(const FileSpec* file) {
 
 namespace {
 
-void CountUse(CachedMapRec& map) {
-  map.frameStamp = run.animation.frameCounter;
-  map.runStamp = pageDirectory.runClock;
-}
-
-bool IsUsedInRun(const CachedMapRec& map) { return map.runStamp == pageDirectory.runClock; }
-
-bool IsUsedInFrame(const CachedMapRec& map) {
-  return IsUsedInRun(map) && map.frameStamp == run.animation.frameCounter;
-}
-
 template <class Condition>
 void FreeMapsIf(Condition condition) {
   for (CachedMapRec *map = pageDirectory.maps.head, *next; map && !errors.AbortFlag; map = next) {
@@ -71,13 +60,13 @@ bool CachedMapRec::Serves(MapKey wanted) const {
 CachedMapRec* TrtnFindMap(const MapKey& key) {
   CachedMapRec* map = pageDirectory.maps.head;
   while (map && !map->Serves(key)) map = map->next;
-  if (map) CountUse(*map);
+  if (map) map->lastUse.Renew();
   return map;
 }
 
 CachedMapRec* TrtnNewCachedMap(const MapKey& key) {
   // First, so that the new map can have the pages of the old one.
-  FreeMapsIf([&](const CachedMapRec& map) { return !IsUsedInFrame(map) && IsOlderStateOf(key, map); });
+  FreeMapsIf([&](const CachedMapRec& map) { return !map.lastUse.IsInFrame() && IsOlderStateOf(key, map); });
 
   auto* map = CacheNew<CachedMapRec>();
   if (!map) {
@@ -86,7 +75,7 @@ CachedMapRec* TrtnNewCachedMap(const MapKey& key) {
   }
   static_cast<MapKey&>(*map) = key;
   map->opaque = key.matteFile == PathHash();
-  CountUse(*map);
+  map->lastUse.Renew();
   pageDirectory.maps.AddFirst(map);
   return map;
 }
@@ -146,7 +135,11 @@ void TrtnDropMapsOfFile(const FileSpec* file) {
 }
 
 void TrtnDropUnusedMaps() {
-  FreeMapsIf([](const CachedMapRec& map) { return !IsUsedInRun(map); });
+  FreeMapsIf([](const CachedMapRec& map) { return !map.lastUse.IsInRun(); });
+}
+
+void TrtnDropPastMaps() {
+  FreeMapsIf([](const CachedMapRec& map) { return !map.lastUse.IsInFrame(); });
 }
 
 }  // namespace engine

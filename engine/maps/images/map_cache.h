@@ -36,8 +36,8 @@ struct CachedMapRec : MapKey {
   AlphaColor background;
   uint32_t depthCode = 0;
   uint32_t tilesAcross = 0;
-  uint32_t frameStamp = 0, runStamp = 0;  // last use; 0 for one of an earlier run
-  bool isStill = false;                   // the files hold a single picture each
+  LastUse lastUse;
+  bool isStill = false;  // the files hold a single picture each
   bool opaque = false;
 
   // Pictures that have been read may depend on less than their key says.
@@ -53,7 +53,8 @@ CachedMapRec* TrtnNewCachedMap(const MapKey& key);  // without pages; null and r
 
 void TrtnFreeCachedMap(CachedMapRec* map);
 void TrtnDropMapsOfFile(const FileSpec* file);
-void TrtnDropUnusedMaps();
+void TrtnDropUnusedMaps();  // of the whole run
+void TrtnDropPastMaps();    // which this frame doesn't use
 
 // A number that changes with a file's length and time of change; 0 for no file.
 uint32_t FileStamp(const FileSpec* file);

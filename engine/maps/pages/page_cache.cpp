@@ -7,10 +7,15 @@
 #include <utility>
 
 #include "common/four_char_code.h"
+#include "engine/maps/frame_memory.h"
+#include "engine/maps/images/map_cache.h"
+#include "engine/maps/pages/shadow_buffer_record.h"
 #include "engine/media/texel_formats.h"
-#include "engine/runtime/control_input.h"
 #include "engine/runtime/error_state.h"
+#include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
+#include "engine/runtime/kept.h"
+#include "engine/runtime/run_state.h"
 
 namespace engine {
 namespace {
@@ -31,9 +36,9 @@ int64_t FrameFootprint() { return int64_t(HeapFootprint(sizeof(PageFrame))); }
 // ---- Frames ----
 
 bool AddFrame() {
-  const bool wasLocked = std::exchange(cache.purgeLocked, true);
+  const Kept wasLocked(cache.purgeLocked);
+  cache.purgeLocked = true;
   void* block = CacheAlloc(sizeof(PageFrame));
-  cache.purgeLocked = wasLocked;
   if (block) cache.free.AddFirst(new (block) PageFrame);
   return block;
 }
@@ -46,12 +51,14 @@ void WriteBack(PageFrame& pageFrame) {
 }
 
 void FreeOldestFrame() {
-  WriteBack(*cache.used.tail);
-  CacbDropFrame(cache.used.tail);
+  PageFrame* const oldest = cache.used.tail;
+  WriteBack(*oldest);
+  const bool isUsed = oldest->owner;  // a full disk may have cost its image
+  if (isUsed) CacbDropFrame(oldest);
 }
 
 PageFrame* TakeFrame() {
-  if (!cache.free.head && HeapReserve(-FrameFootprint())) AddFrame();
+  if (!cache.free.head && (HeapReserve(-FrameFootprint()) || cache.Count() < cache.wantedCount)) AddFrame();
   if (!cache.free.head) FreeOldestFrame();
   PageFrame* pageFrame = cache.free.head;
   cache.free.Remove(pageFrame);
@@ -70,6 +77,9 @@ void ReleaseFrame() {
 void SetDueTime(PageDesc& page) { page.stamp = pageUseCounter + 1 + cache.Count() / 8; }
 
 }  // namespace
+
+void LastUse::Renew() { *this = {pageDirectory.runClock, run.animation.frameCounter}; }
+bool LastUse::IsInFrame() const { return IsInRun() && frame == run.animation.frameCounter; }
 
 void CacbMapFrame(PageDesc& page) {
   PageFrame* pageFrame = TakeFrame();
@@ -90,6 +100,7 @@ void CacbDropFrame(PageFrame* pageFrame) {
   PageDesc& page = *pageFrame->owner;
   page.frame = nullptr;
   page.offset &= ~PageDesc::kDirty;
+  pageFrame->owner = nullptr;
   cache.used.Remove(pageFrame);
   cache.free.AddFirst(pageFrame);
 }
@@ -117,27 +128,41 @@ void CacbInit() {
   if (!AddFrame()) ReportOutOfMemory(FourCC("CACB"), 2, sizeof(PageFrame));
 }
 
-void CacbSetPurgeLock(bool locked) { cache.purgeLocked = locked; }
-
-// Half of what is free, so that the frame itself has room, but never less than a tenth of all. The budget is
-// set aside at once, and frames are made out of it as pages need them.
-void CacbSetFrameBudget() {
-  const int64_t footprint = FrameFootprint();
-  if (cache.wantedCount == 0) {
-    const uint64_t budget = std::max(HeapFreeBudget() / 2, HeapGetStats().budget / 10);
-    cache.wantedCount = std::max<uint64_t>(budget / uint64_t(footprint), 1);
-  }
-  while (cache.Count() > cache.wantedCount && CheckHostCallback()) ReleaseFrame();
-  if (cache.Count() < cache.wantedCount) {
-    HeapReserve(int64_t(cache.wantedCount - cache.Count()) * footprint - int64_t(HeapReserved()));
-  }
+// Sets the budget of so many frames aside, those that there are counted. They are made out of it as pages
+// need them.
+static void ReserveFrames(uint64_t count) {
+  const uint64_t missing = count - std::min(count, cache.Count());
+  HeapReserve(int64_t(missing) * FrameFootprint() - int64_t(HeapReserved()));
 }
 
-bool CacbPurgeHook(uint64_t) {
-  if (control.pool) {
-    CtrlReleaseDataPool();
-    return true;
+void CacbSetFrameBudget() {
+  if (cache.wantedCount == 0) {
+    cache.wantedCount = std::max<uint64_t>(MostMemoryOfPages() / uint64_t(FrameFootprint()), 1);
   }
+  while (cache.Count() > cache.wantedCount && CheckHostCallback()) ReleaseFrame();
+  ReserveFrames(cache.wantedCount);
+}
+
+template <class Record>
+static uint64_t PagesInUse(const RecordList<Record>& images) {
+  uint64_t count = 0;
+  for (const Record* image = images.head; image; image = image->next) {
+    if (image->pageRun && image->lastUse.IsInFrame()) count += image->pageRun->pageCount;
+  }
+  return count;
+}
+
+void CacbFitFrameBudget() {
+  // The frame's own depths may go there too, row by row.
+  const uint64_t acrossPicture =
+      uint64_t(frame.settings.raster.sampleRect.width) / TexelFormatOf(32).tileWidth + 1;
+  const uint64_t filled = PagesInUse(pageDirectory.maps) + PagesInUse(pageDirectory.shadowBuffers);
+  ReserveFrames(std::min(filled + acrossPicture, cache.wantedCount));
+}
+
+void CacbSetPurgeLock(bool locked) { cache.purgeLocked = locked; }
+
+bool CacbGiveMemory() {
   if (cache.purgeLocked) return false;
   if (HeapReserve(-FrameFootprint())) return true;
   if (cache.Count() <= 1) return false;
@@ -161,6 +186,7 @@ static void WriteAllBack() {
 }
 
 void CacbFlushAll() {
+  AnioSetDiskRoomCallback(nullptr);  // or images might go while their pages are written
   if (!errors.AbortFlag) WriteAllBack();
   while (PageFrame* pageFrame = cache.used.head) {  // the pages themselves may be gone when the run stopped
     cache.used.Remove(pageFrame);

@@ -37,6 +37,7 @@ struct PageFrame {
 struct PageRun {
   PageRun *previous = nullptr, *next = nullptr;
   uint32_t pageCount = 0;
+  bool isEmptied = false;  // free, and takes no room on the disk
   uint64_t offset = 0;
 };
 
@@ -72,17 +73,29 @@ struct PageDirectory {
 };
 inline PageDirectory pageDirectory;
 
+// When an image was asked for last.
+struct LastUse {
+  uint32_t runClock = 0;  // 0: in an earlier run
+  uint32_t frame = 0;
+
+  void Renew();
+  bool IsInRun() const { return runClock == pageDirectory.runClock; }
+  bool IsInFrame() const;
+};
+
 inline uint64_t pageUseCounter = 0;  // grows with every page that takes a frame
 
 // ---- The life of the cache ----
 
 void CacbInit();            // once per call of the engine
 void CacbLoadPageFile();    // a run begins: takes over what an earlier run with the same key has left
-void CacbSetFrameBudget();  // a frame begins
+void CacbSetFrameBudget();  // a frame begins, and sets memory aside for its maps
+void CacbFitFrameBudget();  // they are loaded: leaves to others what none of them fills
 void CacbFlushAll();        // a run ends: no page may be used any more
 void CacbSavePageFile();
-void CacbSetPurgeLock(bool locked);  // while set, allocations don't take memory from the cache
-bool CacbPurgeHook(uint64_t size);   // gives back memory of the cache; whether it freed something
+
+void CacbSetPurgeLock(bool locked);  // while set, the cache gives no memory to others
+bool CacbGiveMemory();               // as much as one frame takes; false when it keeps what it has
 
 // ---- Pages ----
 

@@ -1,10 +1,12 @@
 #include <utility>
 
 #include "common/four_char_code.h"
+#include "engine/maps/images/map_cache.h"
 #include "engine/maps/pages/page_cache.h"
 #include "engine/maps/pages/page_directory.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"
+#include "engine/runtime/kept.h"
 #include "engine/runtime/run_state.h"
 #include "platform/system.h"
 
@@ -30,6 +32,24 @@ void InvalidateHeader(FileSpec* file) {
 
 }  // namespace
 
+// ---- A full disk ----
+
+// What the frame doesn't use is read from its source again when a later one asks for it.
+static bool GiveDiskRoom() {
+  const Kept wasQuiet(errors.QuietFlag), wasStopped(errors.AbortFlag);
+  errors.QuietFlag = true;
+  TrtnDropPastMaps();
+  FileSpec* const file = run.settings.cachePageFile;
+  InvalidateHeader(file);
+  bool hasGiven = false;
+  for (PageRun* free = pageDirectory.freeRuns.head; free && !errors.AbortFlag; free = free->next) {
+    if (free->isEmptied) continue;
+    free->isEmptied = AnioEmptyPart(file, int64_t(free->offset), uint64_t{free->pageCount} * kPageSize);
+    hasGiven |= free->isEmptied;
+  }
+  return hasGiven;
+}
+
 // ---- Pages ----
 
 bool CacbReadPages(uint64_t offset, void* bytes, uint32_t count) {
@@ -44,12 +64,24 @@ bool CacbWritePages(uint64_t offset, const void* bytes, uint32_t count) {
   return !errors.AbortFlag;
 }
 
+static PageRun* TakeFreeRun(uint32_t pageCount) {
+  PageRun* free = pageDirectory.freeRuns.head;
+  while (free && free->pageCount != pageCount) free = free->next;
+  if (!free) return nullptr;
+  pageDirectory.freeRuns.Remove(free);
+  free->isEmptied = false;
+  return free;
+}
+
+// The file may take as much of the disk as it leaves to others.
+static bool IsDiskScarce() {
+  return pageDirectory.end > uint64_t(AnioFreeDiskSpace(run.settings.cachePageFile));
+}
+
 PageRun* CacbAllocRun(uint32_t pageCount) {
-  for (PageRun* free = pageDirectory.freeRuns.head; free; free = free->next) {
-    if (free->pageCount != pageCount) continue;
-    pageDirectory.freeRuns.Remove(free);
-    return free;
-  }
+  PageRun* free = TakeFreeRun(pageCount);
+  if (!free && IsDiskScarce() && GiveDiskRoom()) free = TakeFreeRun(pageCount);
+  if (free) return free;
   auto* appended = CacheNew<PageRun>();
   if (!appended) {
     ReportOutOfMemory(FourCC("CACB"), 1, sizeof(PageRun));
@@ -98,6 +130,7 @@ void CacbLoadPageFile() {
   errors.AbortFlag = false;
   errors.QuietFlag = wasQuiet;
   if (pageFile.nameless) AnioOpenNameless(file);
+  AnioSetDiskRoomCallback(GiveDiskRoom);
 }
 
 // With more free runs than used ones, or none at all, the file is not worth its place on the disk.

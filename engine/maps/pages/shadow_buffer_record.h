@@ -26,7 +26,7 @@ struct ShadowBufferRec {
   uint32_t fileStamp = 0;  // of the file as it was then, 0 for none
   Rect rect;               // within the light's picture
   uint32_t tilesAcross = 0;
-  uint32_t frameStamp = 0, runStamp = 0;  // last use; 0 for one of an earlier run
+  LastUse lastUse;
 };
 
 }  // namespace engine

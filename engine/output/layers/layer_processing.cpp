@@ -6,6 +6,7 @@
 #include <string>
 #include <utility>
 
+#include "engine/maps/frame_memory.h"
 #include "engine/output/layers/layer_images.h"
 #include "engine/output/layers/layer_pages.h"
 #include "engine/output/layers/layer_view.h"
@@ -73,12 +74,10 @@ class Slice : public BandRec {
     const uint64_t rowSize = uint64_t(sampleRect.width) * sizeof(uint32_t) + sizeof(RowExtent);
     const int32_t samples = frame.settings.raster.samplesPerSide;
     const uint64_t pixelRowSize = rowSize * uint64_t(samples) * (frame.layeredSamples ? 2 : 1);
-    uint64_t size = uint64_t(sampleRect.height / samples) * pixelRowSize;
-    const uint64_t minimum = uint64_t(SharedRows() / samples + 1) * pixelRowSize;
-    rowMemory = AllocLargestNoPurge(minimum, &size);
-    if (!rowMemory) rowMemory = EngineAlloc(size = minimum);
+    int32_t pixelRows = sampleRect.height / samples;
+    rowMemory = AllocBandRows(pixelRowSize, SharedRows() / samples + 1, pixelRows);
     if (!rowMemory) return ReportOutOfMemory(kTag, 7, 0);
-    capacity = int32_t(size / pixelRowSize) * samples;
+    capacity = pixelRows * samples;
     auto* memory = static_cast<uint8_t*>(rowMemory);
     const auto nextRow = [&] { return reinterpret_cast<uint32_t*>(std::exchange(memory, memory + rowSize)); };
     for (int32_t i = 0; i < capacity; ++i) {

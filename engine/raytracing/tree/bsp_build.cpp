@@ -159,9 +159,12 @@ void Builder::DivideFacets(const OpenLeaf& leaf, const Split& split, FacetList (
     }
     return true;
   });
+  // Else the way down to a thing that is small beside the scene would take a list of all its facets a level.
+  uint32_t* const lists = &waitingLists[0];
+  if (low < highStart) std::copy(lists + highStart, lists + high, lists + low);
   halves[0] = {start, low - start};
-  halves[1] = {highStart, high - highStart};
-  waitingLists.SetCount(high);
+  halves[1] = {low, high - highStart};
+  waitingLists.SetCount(low + halves[1].count);
 }
 
 void Builder::Wait(const OpenLeaf& leaf) {
@@ -281,6 +284,7 @@ bool Builder::BeginRegions() {
 
 void Builder::SplitRegions() {
   if (!BeginRegions()) return RaytReportNoMemory(regions.comingFacets * sizeof(uint32_t));
+  const uint64_t listed = regions.comingFacets;
   while (regions.begun < regions.leaves.Count()) {
     OpenLeaf region = regions.InTurn(regions.begun++);
     waitingLists.SetCount(0);
@@ -289,12 +293,22 @@ void Builder::SplitRegions() {
     }
     region.facets.first = 0;
     regions.comingFacets -= region.facets.count;
-    limit.SetShare(1 - double(regions.comingFacets) / regions.lists.Count());
+    if (regions.comingFacets == 0) regions.lists.Free();
+    limit.SetShare(1 - double(regions.comingFacets) / double(listed));
     Wait(region);
     const auto isSmall = [](const OpenLeaf& leaf) { return leaf.facets.count <= kLeafLimit; };
     if (!SplitWaiting(isSmall, &Builder::CloseLeaf)) return;
   }
   if (mergedBelow < limit.Least()) TakeBackSplits();
+}
+
+// Halves of what lies beyond would not come down to the things that rays see.
+SpaceBox WithinReach(SpaceBox box) {
+  for (Point* corner : {&box.minimum, &box.maximum}) {
+    for (const auto axis : kCoordinates)
+      corner->*axis = std::clamp(corner->*axis, double{-kBspReach}, double{kBspReach});
+  }
+  return box;
 }
 
 // Each region is split to the end before the next. Regions from everywhere take turns, so that the first ones
@@ -307,7 +321,7 @@ void Builder::SplitAll() {
   constexpr double kMostCopies = 2;
   for (uint32_t i = 0; i < facetCount; ++i) waitingLists.Append(i);
   tree.cells.Append({});
-  Wait({.box = bsp.box, .facets = {0, uint32_t(facetCount)}});
+  Wait({.box = WithinReach(bsp.box), .facets = {0, uint32_t(facetCount)}});
   const bool hasRegions = HeapFreeBudget() > facetCount * kMemoryPerFacet;
   const uint64_t enough = hasRegions ? std::max(facetCount / kRegions, kSmallest) : facetCount;
   const auto isRegion = [&](const OpenLeaf& leaf) {
@@ -340,9 +354,17 @@ void Builder::CollectFacets() {
   });
 }
 
+// With less room for splits, each ray would meet nearly all facets, and the frame hardly end.
+uint64_t MemoryOfSplits(uint64_t facetCount) {
+  constexpr uint64_t kFewFacets = 1000, kMemoryPerFacet = 16;
+  return facetCount > kFewFacets ? facetCount * kMemoryPerFacet : 0;
+}
+
 void Builder::Build() {
-  constexpr uint64_t kLeastMemory = sizeof(SpaceBox) + sizeof(FacetRef) + 2 * sizeof(uint32_t);
-  if (!AllocateAll()) return RaytReportNoMemory(facetCount * kLeastMemory);
+  constexpr uint64_t kMemoryPerFacet = sizeof(SpaceBox) + sizeof(FacetRef) + 2 * sizeof(uint32_t);
+  const uint64_t forSplits = MemoryOfSplits(facetCount);
+  if (!AllocateAll() || HeapFreeBudget() < forSplits)
+    return RaytReportNoMemory(facetCount * kMemoryPerFacet + forSplits);
   ProgressMeterBegin(meter, "Building BSP", "", 1000, 1000);
   CollectFacets();
   if (!errors.AbortFlag) SplitAll();
@@ -354,16 +376,6 @@ void Builder::Build() {
     limit.Tighten();
     TakeBackSplits();
   }
-}
-
-// What the band loop needs for a few rows of pixels at least.
-uint64_t MemoryOfBands() {
-  const FrameSettings& settings = frame.settings;
-  const uint64_t rows =
-      uint64_t(std::min(settings.raster.imageRect.height, 4)) * uint64_t(settings.raster.samplesPerSide);
-  const uint64_t arrays = frame.layeredSamples ? 5 : 1;
-  return std::min(HeapFreeBudget() / 2,
-                  arrays * uint64_t(settings.raster.sampleRect.width + 4) * rows * sizeof(uint32_t) + 262144);
 }
 
 }  // namespace
@@ -382,12 +394,9 @@ void RaytBuildBsp() {
     return CheckHostCallback();
   });
   if (facetCount == 0 || errors.AbortFlag) return;
-  const auto reserve = int64_t(MemoryOfBands());
-  HeapReserve(reserve);
   Builder(facetCount).Build();
   if (!errors.AbortFlag) SketchLeaves();
   if (errors.AbortFlag) bsp.nodes = nullptr;
-  HeapReserve(-reserve);
 }
 
 void ForgetBsp() { bsp = BspTree(); }

@@ -33,8 +33,10 @@ class GrowingArray {
     capacity = wanted;
     return true;
   }
+  // And for more, where that takes little of what is left.
   bool MakeRoom(uint64_t added) {
-    return count + added <= capacity || Reserve(std::max(count + added, capacity + capacity / 2)) ||
+    const uint64_t more = std::min(capacity / 2, HeapFreeBudget() / sizeof(Item) / 8);
+    return count + added <= capacity || Reserve(std::max(count + added, capacity + more)) ||
            Reserve(count + added);
   }
 

@@ -64,7 +64,7 @@ uint64_t Layout::CountNodes(uint32_t root) const {
 }
 
 bool Layout::Allocate() {
-  uint64_t leafSize = 0;
+  uint64_t leafSize = BspLeaf::SizeFor(0, 0);
   for (uint32_t i = 0; i < tree.cells.Count(); ++i) {
     const BspCell& cell = tree.cells[i];
     if (cell.kind == BspCell::kLeaf) leafSize += BspLeaf::SizeFor(cell.count, 0);
@@ -105,7 +105,7 @@ BspLink Layout::AddLeaf(const BspCell& cell) {
 }
 
 uint32_t Layout::AddNode(uint32_t root) {
-  constexpr CellBounds kUnreachable{{1e30f, 1e30f, 1e30f}, {-1e30f, -1e30f, -1e30f}};
+  constexpr CellBounds kUnreachable{{kBspReach, kBspReach, kBspReach}, {-kBspReach, -kBspReach, -kBspReach}};
   if (!CheckHostCallback()) return 0;
   const uint32_t place = nodeCount++;
   BspNode& node = *new (&bsp.nodes[place]) BspNode;
@@ -117,7 +117,7 @@ uint32_t Layout::AddNode(uint32_t root) {
       node.bounds[axis][i] = bounds.low[axis];
       node.bounds[axis + 3][i] = bounds.high[axis];
     }
-    node.links[i] = !cell                          ? BspLink::ToNode(0)
+    node.links[i] = !cell                          ? BspLink::ToNothing()
                     : cell->kind == BspCell::kLeaf ? AddLeaf(*cell)
                                                    : BspLink::ToNode(AddNode(parts.cells[i]));
   }
@@ -127,6 +127,7 @@ uint32_t Layout::AddNode(uint32_t root) {
 bool Layout::Make() {
   tree.SumUp();
   if (!Allocate()) return false;
+  leafPlace = PutEmptyLeaf(bsp.leaves);
   AddNode(0);
   bsp.nodeCount = nodeCount;
   return true;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <new>
 #include <span>
 #include <utility>
 
@@ -64,6 +65,9 @@ struct alignas(16) BspLeaf {
  private:
   static constexpr uint32_t kHeadWords = 8;
 };
+
+// Where unused parts lead. Gives its size.
+inline uint32_t PutEmptyLeaf(uint8_t* leaves) { return (new (leaves) BspLeaf{})->Size(); }
 
 inline BspLeaf& BspTree::LeafOf(BspLink link) const {
   return *reinterpret_cast<BspLeaf*>(leaves + uint64_t{link.Place()} * alignof(BspLeaf));

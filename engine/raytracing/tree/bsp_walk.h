@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
-#include <limits>
 
 #include "engine/raytracing/tree/beam.h"
 #include "engine/raytracing/tree/box_tests.h"
@@ -56,8 +55,7 @@ class BspWalk {
         bsp.nodes && RaytClipRayToBox(origin, direction, bsp.box.minimum, bsp.box.maximum, sceneEntry, exit);
 
     const Point start = PointAt(0);
-    meetsScene &=
-        std::isfinite(start.x + start.y + start.z);  // else it would meet all boxes, even unused ones
+    meetsScene &= IsWithinReach(start);  // else it would meet all boxes
     planes.SetAxis(0, start.x, inverse.x * scale);
     planes.SetAxis(1, start.y, inverse.y * scale);
     planes.SetAxis(2, start.z, inverse.z * scale);
@@ -76,7 +74,6 @@ class BspWalk {
     setAxis(1, &Point::y);
     setAxis(2, &Point::z);
     SetLimit(ray.length);
-    planes.limit = std::min(planes.limit, std::numeric_limits<float>::max());  // before unused boxes
   }
 
   // What lies farther away, in lengths of the ray's direction, is no longer met.
@@ -102,9 +99,12 @@ class BspWalk {
 
   // Until visit(leaf, way) returns true. Any sample can take millions of rays, so each begins with the
   // host's turn. Once the run stops, rays meet nothing, and whoever sends them comes to an end soon.
+  //
+  // Whatever its numbers are, a ray meets each node once at most, on one way down the tree: parts lead to
+  // nodes of their own or to leaves. So all that can wait are the other parts of the nodes on that way.
   template <class Visit>
   bool Run(Visit visit) {
-    MetPart waiting[kBspDepth * (BspNode::kParts - 1) + 1];
+    MetPart waiting[kBspDepth * (BspNode::kParts - 1)];
     MetPart* top = waiting;
     if (!meetsScene || !CheckHostCallback()) return false;
     for (MetPart next(0, BspLink::ToNode(0));;) {

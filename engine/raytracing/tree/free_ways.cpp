@@ -29,7 +29,8 @@ static bool MeetBeam(const Ray& ray, const BeamWidth& width, Ways& all) {
   });
 }
 
-// The ray in the middle of all from one box to the other. False when they are far too wide, or no numbers.
+// The ray in the middle of all from one box to the other. False when they are far too wide or out of reach,
+// or no numbers.
 static bool FindBeam(const SpaceBox& starts, const SpaceBox& ends, Ray& middle, BeamWidth& width) {
   constexpr double kWidest = 1000;
   middle.origin = starts.Middle();
@@ -37,7 +38,8 @@ static bool FindBeam(const SpaceBox& starts, const SpaceBox& ends, Ray& middle, 
   PointScale(width.start, starts.Size(), 0.5);
   PointScale(width.end, ends.Size(), 0.5);
   const double widest = PointLength(width.start) + PointLength(width.end);
-  return widest < kWidest * bsp.rayLength && widest < kWidest * PointLength(middle.direction);
+  return IsWithinReach(middle.origin) && widest < kWidest * bsp.rayLength &&
+         widest < kWidest * PointLength(middle.direction);
 }
 
 // ---- Four points side by side ----

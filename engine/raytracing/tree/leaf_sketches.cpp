@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/maps/frame_memory.h"
 #include "engine/raytracing/tree/bsp_leaf.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"
@@ -23,6 +24,7 @@ struct LinearFunction {
   LinearFunction(const Point& gradient, const Point& middle)
       : factors{gradient.x, gradient.y, gradient.z, PointDot(gradient, middle)} {}
 
+  bool IsFinite() const { return std::isfinite(factors[0] + factors[1] + factors[2] + factors[3]); }
   double Largest() const {
     return std::max(
         {std::fabs(factors[0]), std::fabs(factors[1]), std::fabs(factors[2]), std::fabs(factors[3])});
@@ -53,8 +55,8 @@ static FacetSketch SketchTriangle(const FacetRec& facet, int lastVertex, const L
   const LinearFunction height(normal, middle), u(Cross(b, normal), middle), v(Cross(normal, a), middle);
   const double highest = height.Largest(), widest = std::max({u.Largest(), v.Largest(), one});
   FacetSketch sketch;
-  const bool isSound =
-      square > kThinnest * PointDot(a, a) * PointDot(b, b) && std::isfinite(highest + widest + one);
+  const bool isSound = square > kThinnest * PointDot(a, a) * PointDot(b, b) && height.IsFinite() &&
+                       u.IsFinite() && v.IsFinite() && std::isfinite(one);
   if (!isSound) return sketch;
   height.Store(FacetSketch::kMost / highest, sketch.words + FacetSketch::kHeight);
   u.Store(FacetSketch::kMost / widest, sketch.words + FacetSketch::kU);
@@ -84,26 +86,25 @@ template <class Visit>
 static void ForEachLeaf(Visit visit) {
   for (uint32_t i = 0; i < bsp.nodeCount && CheckHostCallback(); ++i) {
     for (BspLink& link : bsp.nodes[i].links) {
-      if (link.IsLeaf()) visit(link, bsp.LeafOf(link));
+      if (link.IsLeaf() && !link.IsNothing()) visit(link, bsp.LeafOf(link));
     }
   }
 }
 
 void SketchLeaves() {
-  uint64_t plain = 0, sketched = 0;
+  uint64_t plain = BspLeaf::SizeFor(0, 0), sketched = plain;
   ForEachLeaf([&](BspLink, const BspLeaf& leaf) {
     plain += leaf.Size();
     sketched += leaf.SketchedSize();
   });
-  // What prepares lights still needs some memory.
-  const uint64_t most = std::min(HeapFreeBudget() / 4 * 3 / alignof(BspLeaf), BspLink::kMostPlaces);
+  const uint64_t most = std::min(MostMemoryOfSketches() / alignof(BspLeaf), BspLink::kMostPlaces);
   if (errors.AbortFlag || plain > most) return;
   uint64_t left = std::min(sketched, most) - plain;
   constexpr uint64_t kReadBeyondEnd = 64;
   auto* const leaves = static_cast<uint8_t*>(EngineAlloc((plain + left) * alignof(BspLeaf) + kReadBeyondEnd));
   if (!leaves) return;
 
-  uint32_t place = 0;
+  uint32_t place = PutEmptyLeaf(leaves);
   ForEachLeaf([&](BspLink& link, BspLeaf& old) {
     auto& leaf = *new (leaves + uint64_t{place} * alignof(BspLeaf)) BspLeaf(old);
     const uint64_t added = old.SketchedSize() - old.Size();

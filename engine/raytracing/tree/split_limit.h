@@ -63,10 +63,12 @@ class SplitLimit {
 
     void Add(const Sum& added) { splits += added.splits, references += added.references; }
 
-    // Of two cells, which become one leaf more and a part of a node, and of two lists for each reference.
+    // Of two cells, which become one leaf more and a part of a node, and of a sketch and three lists for each
+    // reference. Quadrangles have two sketches. A few splits less cost rays less than facets without any.
     uint64_t Memory() const {
       constexpr uint64_t kSplit = 2 * sizeof(BspCell) + sizeof(BspLeaf) + sizeof(BspNode) / 4;
-      return splits * kSplit + references * 2 * sizeof(FacetRef);
+      constexpr uint64_t kReference = 3 * sizeof(FacetRef) + sizeof(FacetSketch) * 3 / 2;
+      return splits * kSplit + references * kReference;
     }
   };
 

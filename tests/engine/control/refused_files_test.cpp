@@ -1,17 +1,21 @@
 #include <gtest/gtest.h>
-#include <signal.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include "common/four_char_code.h"
+#include "engine/maps/pages/page_cache.h"
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/file_spec.h"
 #include "engine/runtime/heaps.h"
+#include "tests/support/engine_run.h"
+#include "tests/support/file_size_limit.h"
+#include "tests/support/picture.h"
+#include "tests/support/sample_jobs.h"
 #include "tests/support/temporary_folder.h"
 
 using namespace engine;
+using test_support::FileSizeLimit;
 
 // Files that the system refuses stop the run with an error, and cost nobody a file.
 class RefusedFiles : public testing::Test {
@@ -36,23 +40,6 @@ class RefusedFiles : public testing::Test {
   test_support::TemporaryFolder folder;
 };
 
-class FileSizeLimit {
- public:
-  explicit FileSizeLimit(rlim_t bytes) : handler(signal(SIGXFSZ, SIG_IGN)) {
-    getrlimit(RLIMIT_FSIZE, &before);
-    const rlimit limit = {bytes, before.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &limit);
-  }
-  ~FileSizeLimit() {
-    setrlimit(RLIMIT_FSIZE, &before);
-    signal(SIGXFSZ, handler);
-  }
-
- private:
-  rlimit before;
-  sighandler_t handler;
-};
-
 TEST_F(RefusedFiles, AFullDiskIsNoticedAtTheLatestWhenTheFileIsClosed) {
   folder.Write("other.png", "kept");
   for (const uint64_t size : {5'000, 500'000}) {  // within the write buffer, and beyond it
@@ -68,6 +55,48 @@ TEST_F(RefusedFiles, AFullDiskIsNoticedAtTheLatestWhenTheFileIsClosed) {
     ExpectError(16);
   }
   EXPECT_EQ(folder.Read("other.png"), "kept");
+}
+
+// What others hold on the disk may make room for what is written.
+TEST_F(RefusedFiles, WritingGoesOnAsLongAsOthersGiveWay) {
+  static int offers;
+  const std::string content(5000, 'a');
+  for (const auto& [offered, error] : {std::pair{2, 16}, {4, 0}}) {
+    offers = offered;
+    AnioSetDiskRoomCallback([] {
+      rlimit limit;
+      getrlimit(RLIMIT_FSIZE, &limit);
+      limit.rlim_cur += 1000;
+      return offers-- > 0 && setrlimit(RLIMIT_FSIZE, &limit) == 0;
+    });
+    FileSpec* file = nullptr;
+    AnioSpecFromPath("out.png", &file);
+    const FileSizeLimit limit(1000);
+    AnioCreateWrite(file);
+    AnioWrite(file, content.data(), content.size());
+    AnioClose(file);
+    AnioFreeFileSpec(file);
+    EXPECT_EQ(errors.number, error);
+    ResetErrorState();
+  }
+  EXPECT_EQ(folder.Read("out.png"), content);
+}
+
+// It would only have spared later runs to read their maps.
+TEST(FullDisk, CostsAFinishedJobNothingButItsPageCache) {
+  const test_support::TemporaryFolder folder;
+  folder.Write("cube.geo", test_support::CubeGeometry());
+  folder.Write("picture.tga", test_support::MapPicture());
+  scene_writer::ControlFile job;
+  job.pictures = scene_writer::Pictures::png;
+  job.Init({.output = "out"});
+  job.Main("out", test_support::MapFrame());
+  const FileSizeLimit limit(kPageSize);
+  const test_support::EngineRun run = test_support::RunEngine(folder, job.Compose());
+  EXPECT_EQ(run.error, "") << run.message;
+  EXPECT_TRUE(run.deleted);
+  EXPECT_EQ(test_support::ReadPng(folder / "out").width, 8);
+  EXPECT_FALSE(folder.Has("CachePageFile"));
 }
 
 TEST_F(RefusedFiles, ACacheFileInUseStaysWithItsUser) {

@@ -51,7 +51,8 @@ class ScarceMemory : public testing::Test {
     memory = {};
     const EngineRun run = RunEngine(folder, content);
     ASSERT_EQ(run.error, "") << run.message;
-    picture = folder.Read("out");
+    picture = test_support::ReadPng(folder / "out");
+    ASSERT_GT(picture.width, 0);
     const uint64_t requests = memory.requests;
     for (uint64_t first = 0; first < requests; ++first) {
       for (const uint64_t refusals : {uint64_t{1}, UINT64_MAX}) {
@@ -72,12 +73,27 @@ class ScarceMemory : public testing::Test {
       EXPECT_FALSE(run.message.ends_with(" 0")) << run.message;  // the size that was missing
     }
     if (run.error.empty() && !drawsRandomNumbers) {
-      EXPECT_TRUE(folder.Read("out") == picture) << memoryLeft;
+      EXPECT_LE(DifferenceTo(picture), mostDifference) << memoryLeft;
     }
   }
 
+  // In shades of 255; 999 for another size.
+  int DifferenceTo(const test_support::Picture& other) const {
+    const test_support::Picture result = test_support::ReadPng(folder / "out");
+    if (result.width != other.width || result.height != other.height) return 999;
+    int most = 0;
+    for (size_t i = 0; i < other.pixels.size(); ++i) {
+      for (const auto channel : {&ColorARGB::alpha, &ColorARGB::red, &ColorARGB::green, &ColorARGB::blue})
+        most = std::max(most, std::abs(result.pixels[i].*channel - other.pixels[i].*channel));
+    }
+    return most;
+  }
+
   const TemporaryFolder folder;
-  std::string content, picture;
+  std::string content;
+  test_support::Picture picture;
+  int mostDifference =
+      0;  // more where samples may find no room to share their rays, so that each has its own
   bool drawsRandomNumbers = false;  // in each band anew, whose height depends on the memory
 };
 
@@ -99,6 +115,7 @@ TEST_F(ScarceMemory, ForSoftShadowsAndVisibleLight) {
 }
 
 TEST_F(ScarceMemory, ForCaustics) {
+  mostDifference = 3;
   Frame frame = test_support::SceneFrame();
   frame.lights = {frame.lights.back()};
   frame.lights[0].caustics = Caustics{.strength = 10};
@@ -124,6 +141,7 @@ TEST_F(ScarceMemory, ForTessmo) {
 }
 
 TEST_F(ScarceMemory, ForIndirectLight) {
+  mostDifference = 3;
   Frame frame = test_support::SceneFrame();
   frame.globalIllumination = GlobalIllumination{
       .directions = 5, .hitDirections = 2, .gridLevel = 1, .surroundings = {{.color = kWhite}}};

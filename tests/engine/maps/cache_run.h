@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/maps/frame_memory.h"
 #include "engine/maps/images/map_cache.h"
 #include "engine/maps/pages/page_cache.h"
 #include "engine/maps/pages/shadow_buffer_record.h"

@@ -1,4 +1,5 @@
 #include <signal.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -7,6 +8,7 @@
 #include <memory>
 
 #include "tests/engine/maps/cache_run.h"
+#include "tests/support/file_size_limit.h"
 
 using namespace engine;
 
@@ -79,7 +81,7 @@ class PageCacheFile : public CacheRuns {
     EXPECT_EQ(plain.frameDuration, 0.04);
     EXPECT_TRUE(plain.isStill && plain.hasToneCurve);
     EXPECT_TRUE(plain.opaque);
-    EXPECT_EQ(plain.runStamp, 0u);
+    EXPECT_EQ(plain.lastUse.runClock, 0u);
 
     const CachedMapRec& cube = *pageDirectory.maps.tail;
     for (uint32_t face = 0; face < 6; ++face) {
@@ -161,6 +163,44 @@ TEST_F(PageCacheFile, LeavesOutImagesThatAreNotComplete) {
   BeginRun();
   EXPECT_EQ(pageDirectory.maps.count, 1u);
   EXPECT_EQ(pageDirectory.freeRuns.count, 3u);
+  EndRun();
+}
+
+// Maps that only earlier frames have used can be read again.
+TEST_F(PageCacheFile, GivesTheRoomOfPastMapsBackToAFullDisk) {
+  const auto blocks = [&] {
+    struct stat status;
+    return stat((folder / "CachePageFile").c_str(), &status) == 0 ? status.st_blocks : 0;
+  };
+  BeginRun();  // with a single frame, so that pages go to the disk
+  Store(*AddMap(32, 700, 700), 0, RandomBytes(700 * 700 * 4));
+  CachedMapRec& current = *AddMap(32, 100, 100);
+  current.lastUse.Renew();
+  const std::vector<uint8_t> pixels = RandomBytes(100 * 100 * 4);
+  Store(current, 0, pixels);
+  const auto before = blocks();
+
+  FileSpec* picture;
+  AnioSpecFromPath("picture", &picture);
+  AnioCreateWrite(picture);
+  {
+    const test_support::FileSizeLimit full(1);
+    AnioWrite(picture, "picture", 7);
+  }
+  EXPECT_TRUE(errors.AbortFlag);  // another disk may be full
+  ResetErrorState();
+  AnioFreeFileSpec(picture);
+  EXPECT_EQ(pageDirectory.maps.count, 1u);
+  EXPECT_EQ(Pixels(current, 0), pixels);
+  if (pageDirectory.freeRuns.head->isEmptied) {  // where the system can do it
+    EXPECT_LT(blocks(), before / 4);
+  }
+
+  const std::vector<uint8_t> again = RandomBytes(700 * 700 * 4);
+  const CachedMapRec& next = *AddMap(32, 700, 700);
+  Store(next, 0, again);
+  EXPECT_EQ(Pixels(next, 0), again);
+  EXPECT_EQ(Pixels(current, 0), pixels);
   EndRun();
 }
 

@@ -1,4 +1,5 @@
 #include "engine/output/layers/layer_processing.h"
+#include "engine/maps/frame_memory.h"
 
 #include "engine/shading/shaders/shader_host.h"
 #include "tests/engine/output/layers/layered_frame.h"

@@ -6,6 +6,7 @@
 #include <random>
 
 #include "engine/raytracing/inside_lists.h"
+#include "engine/raytracing/tree/bsp_leaf.h"
 #include "engine/raytracing/tree/facet_intersection.h"
 #include "tests/support/ray_mesh.h"
 #include "tests/support/ray_scene.h"
@@ -181,7 +182,7 @@ TEST(BspTree, HasNoGapsBetweenFacetsOfAPlane) {
 }
 
 TEST(BspTree, EndsWhateverTheNumbers) {
-  constexpr double kStrange[] = {0, 1, 1e300, INFINITY, -INFINITY, NAN};
+  constexpr double kStrange[] = {0, 1, 1e31, 4e38, -1e39, 1e300, INFINITY, -INFINITY, NAN};
   RayScene scene;
   GroupRec& group = scene.AddGroup();
   std::mt19937 random(1);
@@ -196,6 +197,70 @@ TEST(BspTree, EndsWhateverTheNumbers) {
     EXPECT_FALSE(TracedRay().Trace({NAN, NAN, NAN}, {0, 0, 1}));
   }
   EXPECT_TRUE(TracedRay().Trace({0.1, 0.2, 0}, {0, 0, 1}));
+}
+
+// What waits while a ray walks the tree has a place for each part beside its way down.
+TEST(BspTree, LeadsToEachNodeOnceAndNotTooDeep) {
+  const auto check = [] {
+    std::vector<int> visits(bsp.nodeCount);
+    const auto visit = [&](auto& self, uint32_t place, uint32_t depth) -> void {
+      ASSERT_LE(depth, kBspDepth);
+      ASSERT_EQ(++visits[place], 1);
+      for (const BspLink link : bsp.nodes[place].links) {
+        if (!link.IsLeaf()) self(self, link.Place(), depth + 1);
+      }
+    };
+    visit(visit, 0, 1);
+    EXPECT_EQ(std::ranges::count(visits, 1), int64_t{bsp.nodeCount});
+  };
+  for (const int count : {1, 9, 5000}) {  // smaller and smaller things around one place
+    RayScene scene;
+    GroupRec& group = scene.AddGroup();
+    for (int i = 0; i < count; ++i) AddSquare(group, std::exp2(-i % 900), 1 + std::exp2(-i % 900));
+    scene.Prepare();
+    check();
+  }
+}
+
+// A thing that is small beside the scene still has cells of its own when there is little memory.
+TEST(BspTree, DividesWhatStandsOnAWideGroundOrFails) {
+  constexpr int kCount = 20'000;
+  RayScene scene;
+  GroupRec& group = scene.AddGroup();
+  std::mt19937 random(1);
+  const auto part = [&] { return std::uniform_real_distribution(-1.0, 1.0)(random); };
+  for (int i = 0; i < kCount; ++i) {
+    const Point a{part(), part(), part()};
+    scene.AddFacet(group,
+                   {a, Sum(a, {part(), part(), part()}, 0.01), Sum(a, {part(), part(), part()}, 0.01)});
+  }
+  AddSquare(group, 1e5, 2);
+  int built = 0;
+  for (int bytes = 60; bytes < 130; bytes += 2) {
+    void* mark = EngineAlloc(1);
+    const int64_t taken = int64_t(HeapFreeBudget()) - kCount * bytes;
+    HeapReserve(taken);
+    RaytBuildBsp();
+    EXPECT_TRUE(built == 0 || !errors.AbortFlag) << bytes;  // else more memory would make it worse
+    if (!errors.AbortFlag) {
+      ++built;
+      uint64_t facets = 0, met = 0;  // by all facets together
+      for (uint32_t i = 0; i < bsp.nodeCount; ++i) {
+        for (const BspLink link : bsp.nodes[i].links) {
+          if (!link.IsLeaf()) continue;
+          const uint64_t count = bsp.LeafOf(link).facetCount;
+          facets += count;
+          met += count * count;
+        }
+      }
+      EXPECT_LT(met / facets, 300u) << bytes;
+    }
+    ResetErrorState();
+    ForgetBsp();
+    HeapReserve(-taken);
+    EngineFreeAll(mark);
+  }
+  EXPECT_GT(built, 20);
 }
 
 // The box of the whole scene has no thickness, or ends where coordinates are small beside those of its

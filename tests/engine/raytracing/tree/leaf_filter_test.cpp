@@ -51,7 +51,7 @@ TEST(LeafFilter, FindsAllThatIsHitAndLittleElse) {
         scene.Prepare();
         for (uint32_t node = 0; node < bsp.nodeCount; ++node) {
           for (const BspLink link : bsp.nodes[node].links) {
-            if (!link.IsLeaf()) continue;
+            if (!link.IsLeaf() || link.IsNothing()) continue;
             BspLeaf& leaf = bsp.LeafOf(link);
             ASSERT_TRUE(leaf.hasSketches);
             if (leaf.facetCount > 32) continue;
