@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "common/packed_row.h"
+
 using Storage = PictPixelMap::Storage;
 
 Rect16 ReadRect16(ByteReader& in) {
@@ -67,27 +69,9 @@ Bytes TakePictRow(const PictPixelMap& map, ByteReader& in) {
   return in.Take(count != 0 ? count : in.Read<uint8_t>());
 }
 
-// Packets of a count and that many units to copy, or, with a negative count, of one unit to repeat.
-static size_t UnpackBits(Bytes packed, uint32_t unitSize, std::span<uint8_t> row) {
-  size_t at = 0;
-  while (at < row.size() && !packed.empty()) {
-    const auto code = int8_t(packed[0]);
-    packed = packed.subspan(1);
-    if (code == -128) continue;
-    const size_t size = (code < 0 ? 1 - code : code + 1) * unitSize;
-    const size_t stored = code < 0 ? unitSize : size;
-    if (stored > packed.size()) return 0;
-    const auto target = row.subspan(at, std::min(size, row.size() - at));
-    for (size_t i = 0; i < target.size(); ++i) target[i] = packed[i < stored ? i : i % unitSize];
-    packed = packed.subspan(stored);
-    at += size;
-  }
-  return at;
-}
-
 size_t UnpackPictRow(const PictPixelMap& map, Bytes stored, std::span<uint8_t> row) {
-  if (map.storage == Storage::packed) return UnpackBits(stored, map.pixelBits == 16 ? 2 : 1, row);
-  if (map.storage == Storage::planes) return UnpackBits(stored, 1, row);
+  if (map.storage == Storage::packed) return UnpackRow(stored, map.pixelBits == 16 ? 2 : 1, row);
+  if (map.storage == Storage::planes) return UnpackRow(stored, 1, row);
   std::copy_n(stored.begin(), std::min(stored.size(), row.size()), row.begin());
   return stored.size();
 }

@@ -49,7 +49,7 @@ PictureInfo ReadHeader(PngFile& png) {
   info.height = int32_t(png_get_image_height(png.reader, png.info));
   info.hasAlpha = (colors & PNG_COLOR_MASK_ALPHA) || png_get_valid(png.reader, png.info, PNG_INFO_tRNS);
   if (png_get_bit_depth(png.reader, png.info) == 16) {
-    info.depthCode = colors & PNG_COLOR_MASK_COLOR ? (info.hasAlpha ? 64 : 48) : (info.hasAlpha ? 33 : 16);
+    info.depthCode = DepthCodeOfWords(!(colors & PNG_COLOR_MASK_COLOR), info.hasAlpha);
   }
   return info;
 }

@@ -45,6 +45,11 @@ constexpr bool DepthHasAlpha(uint32_t depthCode) {
   return depthCode == 8 || depthCode == 32 || depthCode == 33 || depthCode == 64 || depthCode == 65;
 }
 
+// Of texels with 16 bits in a channel.
+constexpr uint32_t DepthCodeOfWords(bool isGrey, bool hasAlpha) {
+  return isGrey ? (hasAlpha ? 33 : 16) : (hasAlpha ? 64 : 48);
+}
+
 // Light beyond white: only these take a tone curve.
 constexpr bool IsFloatDepth(uint32_t depthCode) {
   return depthCode == 34 || depthCode == 49 || depthCode == 65;

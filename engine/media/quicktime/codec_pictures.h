@@ -8,6 +8,7 @@
 namespace engine {
 
 bool CodecPictureInfo(AVCodecID codec, Bytes file, PictureInfo& info);
-bool ReadCodecPicture(AVCodecID codec, Bytes file, const PictureInfo& info, uint8_t* pixels);
+bool ReadCodecPicture(AVCodecID codec, Bytes file, const PictureInfo& info, uint8_t* pixels,
+                      AVColorRange range = AVCOL_RANGE_UNSPECIFIED);  // for files that tell none
 
 }  // namespace engine

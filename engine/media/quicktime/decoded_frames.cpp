@@ -1,10 +1,9 @@
 #include "engine/media/quicktime/decoded_frames.h"
 
 #include <algorithm>
-#include <span>
 #include <vector>
 
-#include "common/byte_order.h"
+#include "engine/media/texel_rows.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/map_progress.h"
 
@@ -19,9 +18,7 @@ static int TakeFrameMemory(AVCodecContext* decoder, AVFrame* decoded, int flags)
   const AVPixFmtDescriptor* format = av_pix_fmt_desc_get(AVPixelFormat(decoded->format));
   const int bits = format ? av_get_padded_bits_per_pixel(format) : 0;
   const uint64_t size = uint64_t(decoded->width) * uint64_t(decoded->height) * uint64_t(bits) / 8;
-  if (size <= FfmpegMemory::LargestBlock()) return avcodec_default_get_buffer2(decoder, decoded, flags);
-  ReportOutOfMemory(0, 12, size, FfmpegMemory::File());
-  return AVERROR(ENOMEM);
+  return FfmpegMemory::Allows(size) ? avcodec_default_get_buffer2(decoder, decoded, flags) : AVERROR(ENOMEM);
 }
 
 Ffmpeg<AVCodecContext> OpenDecoder(AVCodecID codec, const AVCodecParameters* parameters) {
@@ -41,36 +38,12 @@ namespace {
 
 // ---- Channels ----
 
-enum Channel { kRed, kGreen, kBlue, kAlpha };
-
-// In the order of a texel's bytes.
-std::span<const Channel> ChannelsOf(uint32_t depthCode) {
-  static constexpr Channel kChannels[] = {kAlpha, kRed, kGreen, kBlue};
-  switch (depthCode) {
-    case 16:
-      return std::span(kChannels).subspan(1, 1);
-    case 33:
-      return std::span(kChannels).first(2);
-    case 48:
-      return std::span(kChannels).subspan(1);
-    default:
-      return kChannels;
-  }
-}
-
 const AVPixFmtDescriptor& FormatOf(const AVFrame& decoded) {
   return *av_pix_fmt_desc_get(AVPixelFormat(decoded.format));
 }
 
 // Floating point is left to the readers of its own formats.
 bool IsKnown(const AVFrame& decoded) { return FormatOf(decoded).comp[0].depth <= 16; }
-
-// Repeats the bits, so that the brightest value stays the brightest.
-uint16_t WidenTo16Bits(uint32_t value, int bits) {
-  value <<= 16 - bits;
-  for (; bits < 16; bits *= 2) value |= value >> bits;
-  return uint16_t(value);
-}
 
 // The channels of a frame of greys, of red, green and blue, or of a palette's colours.
 class FrameChannels {
@@ -132,10 +105,7 @@ PictureInfo InfoOfFrame(const AVFrame& decoded, AVCodecID codec) {
   info.width = decoded.width;
   info.height = decoded.height;
   info.hasAlpha = format.flags & AV_PIX_FMT_FLAG_ALPHA;
-  if (format.comp[0].depth > 8) {
-    const bool isGrey = format.nb_components <= 2;
-    info.depthCode = isGrey ? (info.hasAlpha ? 33 : 16) : (info.hasAlpha ? 64 : 48);
-  }
+  if (format.comp[0].depth > 8) info.depthCode = DepthCodeOfWords(format.nb_components <= 2, info.hasAlpha);
   // These have an alpha channel even if the file has none.
   if (codec == AV_CODEC_ID_GIF || codec == AV_CODEC_ID_BMP || decoded.format == AV_PIX_FMT_PAL8) {
     info.hasAlpha = HasTransparentPixels(decoded);
@@ -173,21 +143,9 @@ bool CopyFrame(const AVFrame& decoded, const PictureInfo& info, uint8_t* pixels)
   const Ffmpeg<AVFrame> converted = FrameChannels::HasColors(decoded) ? nullptr : ConvertColors(decoded);
   if (!FrameChannels::HasColors(converted ? *converted : decoded)) return false;
   FrameChannels colors(converted ? *converted : decoded), alpha(decoded);
-  const uint32_t step = BytesPerPixel(info.depthCode);
   for (int32_t row = 0; row < info.height; ++row, pixels += info.RowBytes()) {
-    uint8_t* first = pixels;
-    for (const Channel channel : ChannelsOf(info.depthCode)) {
-      uint8_t* to = first;
-      for (const uint16_t value : (channel == kAlpha ? alpha : colors).Row(channel, row)) {
-        if (info.depthCode == 32) {
-          *to = uint8_t(value >> 8);
-        } else {
-          StoreBigEndian(to, value);
-        }
-        to += step;
-      }
-      first += info.depthCode == 32 ? 1 : 2;
-    }
+    StoreTexels(info.depthCode, pixels,
+                [&](Channel channel) { return (channel == kAlpha ? alpha : colors).Row(channel, row); });
     if (!RfrmMapProgress(double(row + 1) / info.height)) return false;
   }
   return true;

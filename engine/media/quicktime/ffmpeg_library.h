@@ -4,6 +4,7 @@
 #include <climits>
 #include <memory>
 
+#include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"
 
 extern "C" {
@@ -64,10 +65,16 @@ class FfmpegMemory {
   }
   FfmpegMemory(const FfmpegMemory&) = delete;
 
-  static uint64_t LargestBlock() { return HeapGetStats().budget; }
-  static const FileSpec* File() { return fileAtWork; }
+  // Reports a block that is too large.
+  static bool Allows(uint64_t size) {
+    if (size <= LargestBlock()) return true;
+    ReportOutOfMemory(0, 12, size, fileAtWork);
+    return false;
+  }
 
  private:
+  static uint64_t LargestBlock() { return HeapGetStats().budget; }
+
   static inline thread_local const FileSpec* fileAtWork = nullptr;
 };
 

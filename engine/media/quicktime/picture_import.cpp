@@ -7,6 +7,7 @@
 #include "engine/media/png_reader.h"
 #include "engine/media/quicktime/codec_pictures.h"
 #include "engine/media/quicktime/jpeg_reader.h"
+#include "engine/media/quicktime/tiff_reader.h"
 #include "engine/runtime/error_state.h"
 
 namespace engine {
@@ -32,8 +33,10 @@ constexpr StillFormat CodecFormat(std::string_view signature) {
 constexpr StillFormat kFormats[] = {
     {"\x89PNG\r\n\x1A\n"sv, PngInfo, ReadPng},
     {"\xFF\xD8\xFF"sv, JpegInfo, ReadJpeg},
-    CodecFormat<AV_CODEC_ID_TIFF>("II*\0"sv),
-    CodecFormat<AV_CODEC_ID_TIFF>("MM\0*"sv),
+    {"II*\0"sv, TiffInfo, ReadTiff},
+    {"MM\0*"sv, TiffInfo, ReadTiff},
+    {"II+\0"sv, TiffInfo, ReadTiff},
+    {"MM\0+"sv, TiffInfo, ReadTiff},
     CodecFormat<AV_CODEC_ID_PSD>("8BPS"sv),
     CodecFormat<AV_CODEC_ID_GIF>("GIF8"sv),
     CodecFormat<AV_CODEC_ID_BMP>("BM"sv),

@@ -29,6 +29,11 @@ class ImportFiles : public EngineFiles {
   static Texel Colors(int x, int y) {
     return {x * y * 65535u / 640, x * 65535u / 32, y * 65535u / 20, 65535 - (x + y) * 65535u / 52};
   }
+  static Texel HalfCovered(int x, int y) {
+    Texel texel = Colors(x, y);
+    texel[0] = 0x8080;
+    return texel;
+  }
   static Texel Greys(int x, int y) {
     const uint32_t grey = (x + y) * 65535u / 52;
     return {Colors(x, y)[0], grey, grey, grey};

@@ -46,6 +46,15 @@ const PictureImportTest::Case PictureImportTest::kPictures[] = {
     {"palette.tif", 32, false, Palette},
     {"bits.tif", 32, false, Bits},
     {"cmyk8.tif", 32, false, Colors, 1},
+    {"cmyk16.tif", 48, false, Colors, 1},
+    {"rgba8_tiles.tif", 32, true, Colors},
+    {"rgb16_plane_tiles.tif", 48, false, Colors},
+    {"rgba8_multiplied.tif", 32, true, HalfCovered, 1},
+    {"rgb8_large.tif", 32, false, Colors},  // made for more than 4 GB
+    {"rgb8_jpeg.tif", 32, false, Colors, 4},
+    {"rgb8_jpeg_tile.tif", 32, false, Colors, 3},
+    {"rgb8_video.tif", 32, false, Colors, 2},
+    {"rgb8_video_black.tif", 32, false, Colors, 2},  // which is not 0
     {"rgba8.psd", 32, true, Colors},
     {"rgb16.psd", 48, false, Colors},
     {"rgba8.sgi", 32, true, Colors},
@@ -107,6 +116,63 @@ TEST_F(PictureImportTest, ReportsPicturesCutShort) {
     ASSERT_TRUE(QtutImageInfo(Picture(picture.name), info));
     std::vector<uint8_t> pixels(info.Size());
     EXPECT_FALSE(QtutReadImage(Stored("cut", whole.substr(0, whole.size() / 2)), info, pixels.data()));
+    EXPECT_EQ(Error(), "QTUT 22");
+    ResetErrorState();
+  }
+}
+
+enum TiffTag : uint16_t {
+  kBits = 258,
+  kPacking = 259,
+  kColors = 262,
+  kStripSizes = 279,
+  kTilePlaces = 324,
+  kTileSizes = 325,
+};
+
+// Sets the tag's first number.
+std::string WithTag(std::string file, TiffTag tag, uint16_t number) {
+  constexpr uint16_t kShort = 3;
+  size_t entry = LoadLittleEndian<uint32_t>(&file[4]) + 2;
+  while (LoadLittleEndian<uint16_t>(&file[entry]) != tag) entry += 12;
+  const size_t size = LoadLittleEndian<uint16_t>(&file[entry + 2]) == kShort ? 2 : 4;
+  const bool isHere = LoadLittleEndian<uint32_t>(&file[entry + 4]) * size <= 4;
+  StoreLittleEndian(&file[isHere ? entry + 8 : LoadLittleEndian<uint32_t>(&file[entry + 8])], number);
+  return file;
+}
+
+TEST_F(PictureImportTest, LeavesTiffFilesOfKindsThatItDoesNotKnow) {
+  const std::string tiles = test_support::FixtureBytes("rgba8_tiles.tif");
+  PictureInfo info;
+  for (const std::string& file : {
+           test_support::FixtureBytes("half_floats.tif"),
+           WithTag(tiles, kBits, 7),     // of the first sample only
+           WithTag(tiles, kPacking, 6),  // JPEG of an older kind
+           WithTag(tiles, kColors, 8),   // Lab
+       }) {
+    EXPECT_FALSE(QtutImageInfo(Stored("unknown", file), info));
+    EXPECT_EQ(Error(), "");
+  }
+}
+
+// Decoders would fill the rest with black, or with what lies in memory.
+TEST_F(PictureImportTest, ReportsStripsAndTilesCutShort) {
+  const struct {
+    const char* name;
+    TiffTag tag;
+    uint16_t number;
+  } cases[] = {
+      {"rgba8_tiles.tif", kTileSizes, 100}, {"rgba8_tiles.tif", kTilePlaces, 0},
+      {"rgba8_lzw.tif", kStripSizes, 500},  {"rgb16.tif", kStripSizes, 200},
+      {"rgb8_jpeg.tif", kStripSizes, 200},  {"palette.tif", kStripSizes, 200},
+  };
+  for (const auto& [name, tag, number] : cases) {
+    SCOPED_TRACE(name);
+    FileSpec* file = Stored("cut", WithTag(test_support::FixtureBytes(name), tag, number));
+    PictureInfo info;
+    ASSERT_TRUE(QtutImageInfo(file, info));
+    std::vector<uint8_t> pixels(info.Size());
+    EXPECT_FALSE(QtutReadImage(file, info, pixels.data()));
     EXPECT_EQ(Error(), "QTUT 22");
     ResetErrorState();
   }
