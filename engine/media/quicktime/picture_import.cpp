@@ -5,6 +5,7 @@
 
 #include "common/four_char_code.h"
 #include "engine/media/png_reader.h"
+#include "engine/media/psd_reader.h"
 #include "engine/media/quicktime/codec_pictures.h"
 #include "engine/media/quicktime/jpeg_reader.h"
 #include "engine/media/quicktime/tiff_reader.h"
@@ -37,7 +38,7 @@ constexpr StillFormat kFormats[] = {
     {"MM\0*"sv, TiffInfo, ReadTiff},
     {"II+\0"sv, TiffInfo, ReadTiff},
     {"MM\0+"sv, TiffInfo, ReadTiff},
-    CodecFormat<AV_CODEC_ID_PSD>("8BPS"sv),
+    {"8BPS"sv, PsdInfo, ReadPsd},
     CodecFormat<AV_CODEC_ID_GIF>("GIF8"sv),
     CodecFormat<AV_CODEC_ID_BMP>("BM"sv),
     CodecFormat<AV_CODEC_ID_SGI>("\x01\xDA"sv),

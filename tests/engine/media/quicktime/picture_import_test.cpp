@@ -56,7 +56,9 @@ const PictureImportTest::Case PictureImportTest::kPictures[] = {
     {"rgb8_video.tif", 32, false, Colors, 2},
     {"rgb8_video_black.tif", 32, false, Colors, 2},  // which is not 0
     {"rgba8.psd", 32, true, Colors},
+    {"rgba8_runs.psd", 32, true, Colors},  // with an empty run behind each row
     {"rgb16.psd", 48, false, Colors},
+    {"cmyk16_runs.psb", 48, false, Colors, 1},
     {"rgba8.sgi", 32, true, Colors},
     {"rgb16.sgi", 48, false, Colors},
     {"rgb8.bmp", 32, false, Colors},
@@ -153,6 +155,21 @@ TEST_F(PictureImportTest, LeavesTiffFilesOfKindsThatItDoesNotKnow) {
     EXPECT_FALSE(QtutImageInfo(Stored("unknown", file), info));
     EXPECT_EQ(Error(), "");
   }
+}
+
+// Such documents have a white area in its place.
+TEST_F(PictureImportTest, LeavesPhotoshopDocumentsSavedWithoutTheirPicture) {
+  using namespace std::string_literals;
+  constexpr size_t kResources = 30;  // their size, then they themselves
+  std::string document = test_support::FixtureBytes("rgba8_runs.psd");
+  const std::string version = "8BIM\x04\x21\0\0\0\0\0\5\0\0\0\1\0\0"s;
+  const auto size = LoadBigEndian<uint32_t>(&document[kResources]);
+  StoreBigEndian(&document[kResources], uint32_t(size + version.size()));
+  document.insert(kResources + 4 + size, version);
+  PictureInfo info;
+  EXPECT_FALSE(QtutImageInfo(Stored("layers.psd", document), info));
+  document[kResources + 4 + size + version.size() - 2] = 1;
+  EXPECT_TRUE(QtutImageInfo(Stored("picture.psd", document), info));
 }
 
 // Decoders would fill the rest with black, or with what lies in memory.
