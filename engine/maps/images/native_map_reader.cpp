@@ -22,35 +22,39 @@ constexpr int64_t kFirstFrame = 6;  // behind the file's version and its number 
 
 // ---- Headers ----
 
-struct HeaderCheck {
-  bool isSound;
-  int32_t errorNumber, value;
-};
-
-void CheckAll(std::initializer_list<HeaderCheck> checks, const FileSpec* file) {
-  for (const HeaderCheck& check : checks) {
-    if (!check.isSound) ReportInternalError(kModule, check.errorNumber, check.value, file);
-  }
+void CheckIndexes(const ImageInfoRec& info, FileSpec* file) {
+  const HeaderCheck checks[] = {
+      {info.alphaBits == 0, 12, info.alphaBits},
+      {info.colorKind == 1, 13, info.colorKind},
+      {info.paletteCount == 1 << info.depth, 14, info.paletteCount},
+  };
+  ReportUnsound(file, kModule, checks);
 }
 
-void CheckHeader(const NativeFrame& picture, const FileSpec* file) {
+void CheckColors(const ImageInfoRec& info, FileSpec* file) {
+  const HeaderCheck checks[] = {
+      {info.alphaBits == 0 || (info.alphaBits == 8 && info.depth == 24), 15, info.alphaBits},
+      {info.colorKind == 0, 16, info.colorKind},
+  };
+  ReportUnsound(file, kModule, checks);
+}
+
+void CheckHeader(const NativeFrame& picture, FileSpec* file) {
   const ImageInfoRec& info = picture.info;
-  const bool hasTexels = picture.width > 0 && picture.height > 0;
-  CheckAll({{info.runLengthCoded <= 1, 11, info.runLengthCoded}, {hasTexels, 23, picture.width}}, file);
+  const HeaderCheck checks[] = {
+      {info.runLengthCoded <= 1, 11, info.runLengthCoded},
+      {picture.width > 0 && picture.height > 0, 23, picture.width},
+  };
+  ReportUnsound(file, kModule, checks);
   switch (info.depth) {
     case 1:
     case 2:
     case 4:
     case 8:
-      return CheckAll({{info.alphaBits == 0, 12, info.alphaBits},
-                       {info.colorKind == 1, 13, info.colorKind},
-                       {info.paletteCount == 1 << info.depth, 14, info.paletteCount}},
-                      file);
+      return CheckIndexes(info, file);
     case 16:
     case 24:
-      return CheckAll({{info.alphaBits == 0 || (info.alphaBits == 8 && info.depth == 24), 15, info.alphaBits},
-                       {info.colorKind == 0, 16, info.colorKind}},
-                      file);
+      return CheckColors(info, file);
     default:
       return ReportInternalError(kModule, 17, info.depth, file);
   }
@@ -135,8 +139,7 @@ void ReadFace(CachedMapRec& map, uint32_t face, FileSpec* file, const NativeFram
 }
 
 bool ReadFaces(CachedMapRec& map, FileSpec* file, MapPart part) {
-  const auto [version, frameCount] = ReadShortLong(file);
-  CheckAll({{version == 5, 9, version}, {frameCount != 0, 10, 0}}, file);
+  const uint32_t frameCount = ReadFrameCount(file, kModule, 9);
   if (errors.AbortFlag) return false;
   int64_t frameNumber = int64_t{map.faceCount} * map.frameNumber % frameCount;
   if (frameNumber < 0) frameNumber += frameCount;
