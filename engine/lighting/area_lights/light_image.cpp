@@ -8,8 +8,8 @@
 #include "engine/lighting/energy_regions.h"
 #include "engine/lighting/light_gels.h"
 #include "engine/lighting/sky/map_stack.h"
-#include "engine/maps/reflection_maps.h"
 #include "engine/maps/texels/hdr_texel.h"
+#include "engine/maps/texels/texel_fetch.h"
 #include "engine/runtime/color_math.h"
 
 namespace engine {
@@ -60,22 +60,23 @@ static const MapLayerRec* ImageOf(const LightRec& light) {
 // The texels as they are stored. The light has its curve for them all together.
 class StoredTexels {
  public:
-  explicit StoredTexels(const MapLayerRec& picture) : layer(picture) {
-    if (!layer.image.toneCurve) return;
-    plainCurve = *layer.image.toneCurve;
+  explicit StoredTexels(const MapImageRec& picture) : image(picture) {
+    if (!image.toneCurve) return;
+    plainCurve = *image.toneCurve;
     plainCurve.enabled = 0;
-    layer.image.toneCurve = &plainCurve;
+    image.toneCurve = &plainCurve;
   }
   StoredTexels(const StoredTexels&) = delete;
 
   Color3 At(int32_t column, int32_t row) const {
     AlphaColor texel;
-    SampleMapFootprint(layer, {float(column) + 0.5f, float(row) + 0.5f, 1, 1}, texel);
+    FetchTexel(image, column, row, texel);
+    BlendTexelOverMatte(texel, image);
     return Max(texel.color, {});
   }
 
  private:
-  MapLayerRec layer;
+  MapImageRec image;
   ToneCurveRec plainCurve;
 };
 
@@ -91,7 +92,7 @@ bool BuildImageNodes(const LightRec& light, int64_t count) {
   if (width <= 0 || height <= 0) return true;
 
   if (!MakeLightCurve(layer->image.toneCurve, sampler.imageCurve)) return false;
-  const StoredTexels texels(*layer);
+  const StoredTexels texels(layer->image);
   GrowArray<float> energy;
   GrowArray<SplitRegion> regions;
   const auto colorAt = [&](int64_t x, int64_t y) {
