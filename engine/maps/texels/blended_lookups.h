@@ -9,8 +9,11 @@ void LerpMapAlpha(const MapImageRec& image, const MapFootprint& footprint, float
 void LerpMapColor(const MapImageRec& image, const MapFootprint& footprint, float amount, Color3& color);
 void LerpMapARGB(const MapImageRec& image, const MapFootprint& footprint, float amount, AlphaColor& value);
 void LerpMapMatted(const MapImageRec& image, const MapFootprint& footprint, float amount, AlphaColor& value);
+
+// Gives the coverage. For BackgroundForRay, which is to lay pictures behind the scene over its colours as
+// soon as a control file can bring some.
 float CompositeMapLookup(const MapImageRec& image, const MapFootprint& footprint, float amount,
-                         AlphaColor& value);  // gives the coverage
+                         AlphaColor& value);
 
 float MapLayerHeight(const MapLayerRec& layer, float x, float y);  // at the layer's own footprint
 

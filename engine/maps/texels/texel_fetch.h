@@ -10,6 +10,9 @@ bool FetchTexelColor(const MapImageRec& image, int32_t x, int32_t y, Color3& col
 bool FetchTexel(const MapImageRec& image, int32_t x, int32_t y, AlphaColor& texel);
 bool FetchCubeTexel(const MapImageRec& image, int32_t x, int32_t y, int32_t face, AlphaColor& texel);
 void BlendTexelOverMatte(AlphaColor& texel, const MapImageRec& image);
-void DecodeTexel(const MapImageRec& image, const uint8_t* bytes, AlphaColor& texel);  // as it lies in a page
+
+// For those who have read a texel's bytes from a page. Whole rows are better read by a TexelReader, as
+// FaceEnergies does it.
+void DecodeTexel(const MapImageRec& image, const uint8_t* bytes, AlphaColor& texel);
 
 }  // namespace engine
