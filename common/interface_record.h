@@ -74,7 +74,8 @@ struct InterfaceRec {
   int32_t (*secondCallback)() = nullptr;  // kept for hosts; the engine never calls it
 
   // Gradients and graphs among the parameters of shaders, which evaluate them with functions of the host.
-  // What the engine has had read, it has freed by the end of the run. Null: shaders find none.
+  // What the engine has had read, it has freed by the end of the run. Null: a shader that has some stops the
+  // run.
   enum CurveKind : uint32_t { kGraph = 2, kGradient = 3 };
   uint32_t (*readCurve)(uint32_t kind, const uint8_t* data, uint32_t size) noexcept = nullptr;  // 0: damaged
   void (*freeCurve)(uint32_t kind, uint32_t handle) noexcept = nullptr;

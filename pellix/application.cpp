@@ -64,8 +64,7 @@ void Pel_App::Start() {
   SetHomeDirectory(&homeDirectory);
   GetInterfaceRec()->progressCallback = RenderProgressCallback;
   GetInterfaceRec()->secondCallback = RenderAuxCallback;
-  GetInterfaceRec()->readCurve = ReadShaderCurve;
-  GetInterfaceRec()->freeCurve = FreeShaderCurve;
+  LendShaderCurves(*GetInterfaceRec());
   StartTimers();
   StartIdling();
   taskThread.Start();

@@ -12,6 +12,7 @@
 #include <thread>
 
 #include "common/interface_record.h"
+#include "pellix/host/curves/shader_curves.h"
 #include "platform/processes.h"
 #include "platform/system.h"
 
@@ -127,6 +128,7 @@ static bool Render(const Arguments& arguments) {
   record.controlFilePath = arguments.controlFile.c_str();
   record.memoryBudget = arguments.memoryBudget;
   record.progressCallback = ShowProgress;
+  LendShaderCurves(record);
 
   const std::jthread clock(TickEverySecond);
   const bool found = PellixMain(&record);

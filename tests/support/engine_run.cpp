@@ -1,5 +1,7 @@
 #include "tests/support/engine_run.h"
 
+#include "pellix/host/curves/shader_curves.h"
+
 namespace test_support {
 
 EngineRun RunEngine(const TemporaryFolder& folder, std::string_view controlFile,
@@ -9,6 +11,7 @@ EngineRun RunEngine(const TemporaryFolder& folder, std::string_view controlFile,
   const auto record = std::make_shared<InterfaceRec>();
   record->controlFilePath = path.c_str();
   record->programPath = programPath.c_str();
+  LendShaderCurves(*record);
   if (prepare) prepare(*record);
 
   EngineRun run;

@@ -4,7 +4,11 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "common/byte_writer.h"
+#include "common/four_char_code.h"
 #include "examples/scene_writer/control_file.h"
+#include "tests/support/picture.h"
+#include "tests/support/sample_jobs.h"
 #include "tests/support/temporary_folder.h"
 
 using test_support::TemporaryFolder;
@@ -37,6 +41,29 @@ TEST(RenderControlFile, TellsHowTheRunEnded) {
 
   EXPECT_EQ(StatusOf(folder, "old.pxq"), 1);
   EXPECT_TRUE(folder.Read("errors").ends_with(" [0 1]\n"));
+}
+
+// The shader asks the program for the colours of its gradient.
+TEST(RenderControlFile, HasTheGradientsOfShaders) {
+  ByteWriter green;
+  green.Add(FourCC("GRAD"), 1, 1.0f, 1.0f, 24, 0, 0, 0, 0, 0, 0, 0, 0, 2);
+  for (const float place : {0.0f, 1.0f}) green.Add(place, 1.0f, 0.0f, 1.0f, 0.0f, 0);
+  scene_writer::Frame frame = test_support::SceneFrame();
+  frame.groups.pop_back();
+  frame.groups[0].shaders = {{.library = TEST_PLUGINS "/test_shader.shd",
+                              .parameters = "RAMP....",
+                              .objects = {{4, scene_writer::Shader::Object::gradient, green.Content()}}}};
+  scene_writer::ControlFile job;
+  job.pictures = scene_writer::Pictures::png;
+  job.Init({.output = "out.png"});
+  job.Main("out.png", frame);
+
+  TemporaryFolder folder;
+  folder.Write("cube.geo", test_support::CubeGeometry());
+  folder.Write("job.pxq", job.Compose());
+  EXPECT_EQ(StatusOf(folder, "job.pxq"), 0) << folder.Read("errors");
+  const engine::ColorARGB middle = test_support::ReadPng(folder / "out.png").At(8, 8);
+  EXPECT_GT(middle.green, 4 * middle.red);
 }
 
 TEST(RenderControlFile, RunsFromAnyFolderThatHasTheLibraryToo) {

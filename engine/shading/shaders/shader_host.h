@@ -33,7 +33,7 @@ using plugin_protocol::kShaderPassKindShift;
 extern const SceneServices::EntryServices shaderEntries;  // shaders in the list of a group
 
 // Graphs and gradients among the parameters, which only the host knows. Where it lacks these services, a
-// shader finds none.
+// shader that has some stops the run.
 struct ShaderObjectServices {
   using enum InterfaceRec::CurveKind;
   uint32_t (*read)(uint32_t kind, const uint8_t* data, uint32_t size) = nullptr;  // its handle, 0 on failure

@@ -38,7 +38,11 @@ bool IsObject(uint32_t kind) {
 uint32_t ScalReadParamObject(uint32_t kind, uint32_t size, const uint8_t* parameters, const uint8_t* data) {
   if (size == 0) return 0;
   if (!IsObject(kind)) return uint32_t(data - parameters);
-  if (!shaderObjectServices.read) return 0;
+  if (!shaderObjectServices.read) {
+    ReportMessage(kShaderTag, 7,
+                  TempPString("This program cannot read the gradients and graphs of shaders."));
+    return 0;
+  }
   const uint32_t handle = shaderObjectServices.read(kind, data, size);
   if (handle == 0 || ScalRegisterParamObject(handle, kind)) return handle;
   shaderObjectServices.free(kind, handle);

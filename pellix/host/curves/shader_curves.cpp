@@ -21,3 +21,8 @@ uint32_t ReadShaderCurve(uint32_t kind, const uint8_t* data, uint32_t size) noex
 }
 
 void FreeShaderCurve(uint32_t /*kind*/, uint32_t handle) noexcept { curveTable.Remove(handle); }
+
+void LendShaderCurves(InterfaceRec& record) {
+  record.readCurve = ReadShaderCurve;
+  record.freeCurve = FreeShaderCurve;
+}

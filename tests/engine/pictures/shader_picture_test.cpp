@@ -87,7 +87,7 @@ TEST_F(ShadersOn, ASquareShowTheirGradient) {
     EXPECT_EQ(color.blue, 0) << column;
   }
 
-  EXPECT_EQ(Render().At(kSize / 2, kSize / 2).blue, 255);  // a host without curves
+  EXPECT_EQ(Run(Pictures::png, [](InterfaceRec& record) { record.readCurve = nullptr; }).error, "SCAL 7");
 }
 
 // Waves in the object, and then in texture coordinates that lie aslant on it. The light tells their

@@ -156,6 +156,7 @@ TEST_F(ShaderRecords, FindTheObjectsOfTheirParameters) {
 
 TEST_F(ShaderRecords, SurviveDamagedTables) {
   std::mt19937 random(7);
+  shaderObjectServices.read = [](uint32_t, const uint8_t*, uint32_t) { return 0u; };
   const uint32_t library = files.Reference(kLibrary);
   Open(" ");
   int refused = 0;
