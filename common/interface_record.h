@@ -52,6 +52,8 @@ struct InterfaceRec {
 
   uint32_t infoChanged[kInfoSlots + 1] = {};  // entry 0: any text changed
   PString infoText[kInfoSlots];               // text i at i - 1
+  // Where the file lies that is written, or was written last.
+  static constexpr int kOutputFolder = 42, kOutputName = 44;
 
   // Preview image: 32 bits a pixel, bytes blue, green, red, alpha, the top row first.
   InterfaceRect previewBounds;

@@ -16,6 +16,6 @@ enum InfoSlot : int32_t {
   kVersionSlot = 3,
   kCreatedSlot = 4,
   kStatusSlot = 43,
-  kFileSlot = 44,
+  kFileSlot = InterfaceRec::kOutputName,
 };
 void SetInfoText(InfoSlot slot, std::string_view text);

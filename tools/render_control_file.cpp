@@ -19,7 +19,8 @@
 constexpr char kUsage[] =
     R"(render_control_file [--program-folder DIR] [--memory-limit MB] FILE.pxq
 
-Renders a control file and shows the progress. A file that was rendered to its end is deleted.
+Renders a control file, shows the progress, and tells where the last picture is. A control file that was
+rendered to its end is deleted.
 
   --program-folder DIR  where preferences and the page cache lie and names without a folder lead;
                         this program's own folder when not given
@@ -83,8 +84,8 @@ static void AskToStop() {
 // ---- Progress ----
 
 // What the engine says may hold names from a scene: no character of it may steer the terminal.
-static std::string Printable(const PString& text) {
-  std::string line(text.View());
+static std::string Printable(std::string_view text) {
+  std::string line(text);
   for (char& character : line) {
     if (uint8_t(character) < ' ' || character == 127) character = ' ';
   }
@@ -95,7 +96,7 @@ static std::string ProgressLine() {
   if (record.progressTitle.length == 0) return "";
   std::string line;
   if (record.lastFrame > record.firstFrame) line = "Frame " + std::to_string(record.currentFrame) + ": ";
-  return line + Printable(record.progressTitle) + "  " + Printable(record.progressItem) + " " +
+  return line + Printable(record.progressTitle.View()) + "  " + Printable(record.progressItem.View()) + " " +
          std::to_string(record.progressNumber[2]) + " / " + std::to_string(record.progressNumber[1]);
 }
 
@@ -136,9 +137,18 @@ static bool Render(const Arguments& arguments) {
   return found;
 }
 
+// Nothing where the job has deleted its last file again, or the record has no room for the path.
+static void ShowOutput() {
+  const auto text = [](int slot) { return std::string(record.infoText[slot - 1].View()); };
+  std::error_code error;
+  const std::filesystem::path file =
+      std::filesystem::canonical(text(InterfaceRec::kOutputFolder) + text(InterfaceRec::kOutputName), error);
+  if (!error) std::printf("File: %s\n", Printable(file.native()).c_str());
+}
+
 static std::string ErrorIdentity() {
   std::string module = "0";
-  if (record.errorModule != 0) module = Printable(FourCCToPString(record.errorModule));
+  if (record.errorModule != 0) module = Printable(FourCCToPString(record.errorModule).View());
   return "[" + module + " " + std::to_string(record.errorNumber) + "]";
 }
 
@@ -162,11 +172,12 @@ int main(int count, char** words) try {
   platform::CatchInterrupts(AskToStop);
   const bool found = Render(*arguments);
   if (record.errorKind != 0) {
-    std::fprintf(stderr, "Pellix Error: %s %s\n", Printable(record.errorMessage).c_str(),
+    std::fprintf(stderr, "Pellix Error: %s %s\n", Printable(record.errorMessage.View()).c_str(),
                  ErrorIdentity().c_str());
     return kFailed;
   }
   if (record.abort != 0) return kInterrupted;
+  ShowOutput();
   return found ? kDone : kNoControlFile;
 } catch (const std::exception& exception) {
   std::fprintf(stderr, "Pellix Error: %s\n", exception.what());

@@ -7,6 +7,7 @@
 #include "engine/output/pictures/z_buffer.h"
 #include "engine/output/pixels/pixel_sampling.h"
 #include "engine/output/switcher/effect_file.h"
+#include "engine/runtime/status_panel.h"
 
 namespace engine {
 
@@ -46,6 +47,7 @@ void OpenOutputImage(FileSpec* file) {
   samplingState.lineAccumulator = 0;
   if (IsSecondField()) BfioOpenRead(*run.animation.fieldFile);
   if (!errors.AbortFlag) FormatOfFrame().open(file);
+  StatusOpenOutput(file);
 }
 
 void WriteOutputRows(FileSpec* file, uint32_t** rows, const Rect& rect, bool hasPixels, bool showProgress) {

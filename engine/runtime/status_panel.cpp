@@ -50,10 +50,8 @@ enum InfoSlot {
   kTextures,
   kReflections,
   kFirstCounter,
-  kOutputFolder = 42,
-  kStatusLine,
-  kOutputName,
-  kTimeOfFrame,
+  kStatusLine = 43,
+  kTimeOfFrame = 45,
   kTimeDifference,
   kTimeAverage,
   kTimeTotal,
@@ -101,10 +99,10 @@ void StatusWriteLine(int slot) {
 }
 
 void StatusOpenOutput(const FileSpec* file) {
-  if (!file) return;
+  if (!file || errors.AbortFlag) return;
   status.freeDiskSpace = uint64_t(std::max<int64_t>(AnioFreeDiskSpace(file), 0));
-  Show(kOutputName, AnioGetFileName(file));
-  Show(kOutputFolder, AnioGetFolderName(file));
+  Show(InterfaceRec::kOutputName, AnioGetFileName(file));
+  Show(InterfaceRec::kOutputFolder, AnioGetFolderName(file));
 }
 
 // ---- A frame's settings ----

@@ -18,6 +18,8 @@ enum StatusEvent {
 void PostStatusEvent(StatusEvent event);
 
 void StatusWriteLine(int slot);
+
+// To be told before the file is made, and again once it is: it may lie elsewhere than it was asked for.
 void StatusOpenOutput(const FileSpec* file);
 
 // Where the picture lies in the preview.

@@ -13,10 +13,10 @@
 
 using test_support::TemporaryFolder;
 
-// Runs the program on a job in the folder; what it says of errors is in the folder's "errors" then.
+// Runs the program on a job in the folder; what it says is in the folder's "told" and "errors" then.
 static int StatusOf(const TemporaryFolder& folder, const std::string& job) {
   const std::string command = std::string(RENDER_CONTROL_FILE) + " --program-folder " + folder.Path() + " " +
-                              (folder / job) + " 2>" + (folder / "errors");
+                              (folder / job) + " >" + (folder / "told") + " 2>" + (folder / "errors");
   return WEXITSTATUS(std::system(command.c_str()));
 }
 
@@ -41,6 +41,21 @@ TEST(RenderControlFile, TellsHowTheRunEnded) {
 
   EXPECT_EQ(StatusOf(folder, "old.pxq"), 1);
   EXPECT_TRUE(folder.Read("errors").ends_with(" [0 1]\n"));
+}
+
+TEST(RenderControlFile, TellsWhereThePictureIs) {
+  TemporaryFolder folder;
+  for (const char* output : {"out.png", "missing/out.png"}) {
+    scene_writer::ControlFile job;
+    job.pictures = scene_writer::Pictures::png;
+    job.Init({.output = folder / output});
+    job.Main(folder / output, {});
+    folder.Write("job.pxq", job.Compose());
+    EXPECT_EQ(StatusOf(folder, "job.pxq"), 0) << folder.Read("errors");
+    const std::string place = std::filesystem::canonical(folder / "out.png");
+    EXPECT_TRUE(folder.Read("told").ends_with("\nFile: " + place + '\n')) << folder.Read("told");
+    std::filesystem::remove(place);
+  }
 }
 
 // The shader asks the program for the colours of its gradient.

@@ -5,6 +5,7 @@
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/progress.h"
 #include "engine/runtime/run_state.h"
+#include "engine/runtime/status_panel.h"
 
 namespace engine {
 
@@ -29,6 +30,7 @@ static void CompressOutputFrame(FileSpec* frameFile, FileSpec* output) {
     QtutCompressPict(run.choice.movieSettings, output, CompressProgress);
   }
   if (isShown && !errors.AbortFlag) EndProgress();
+  StatusOpenOutput(output);
 }
 
 static bool CompressesFrames() { return run.choice.hasMovieSettings && !run.animation.temporaryRender; }

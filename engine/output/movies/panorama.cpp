@@ -10,6 +10,7 @@
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/progress.h"
 #include "engine/runtime/run_state.h"
+#include "engine/runtime/status_panel.h"
 #include "engine/runtime/temporary_file.h"
 
 namespace engine {
@@ -101,6 +102,7 @@ void QvrwWarpPanorama(FileSpec* source, FileSpec* output) {
   EngineFree(strip.pixels);
   if (!errors.AbortFlag) EndProgress();
   if (!errors.AbortFlag) WriteOutput(output, panorama);
+  StatusOpenOutput(output);
   EngineFree(panorama.pixels);
 }
 

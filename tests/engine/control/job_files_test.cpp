@@ -36,7 +36,8 @@ constexpr Job kJobs[] = {
 };
 
 // Two frames of a cube that moves: two pictures, or a movie.
-std::string Compose(const Job& job, const std::string& temporaryFolder, uint32_t quality = 0) {
+std::string Compose(const Job& job, const std::string& temporaryFolder, uint32_t quality = 0,
+                    const std::string& folder = "") {
   constexpr uint32_t kInFields = 1 << 9;
   ControlFile file;
   file.pictures = job.pictures;
@@ -59,7 +60,7 @@ std::string Compose(const Job& job, const std::string& temporaryFolder, uint32_t
     for (uint32_t field = 0; field < fields; ++field) file.Main(i == 0 || isMovie ? "1" : "2", frame);
   }
   file.Quit();
-  return file.Compose();
+  return file.Compose(folder);
 }
 
 // Movies tell when they were made.
@@ -114,6 +115,31 @@ TEST_P(JobFiles, AMissingTemporaryFolderDoesNotMatter) {
   }
   EXPECT_FALSE(results[0].empty());
   EXPECT_TRUE(results[0] == results[1]);
+}
+
+static void ExpectLastOutput(const EngineRun& run, const std::string& path) {
+  EXPECT_EQ(run.error, "") << run.message;
+  const auto text = [&](int slot) { return std::string(run.record->infoText[slot - 1].View()); };
+  EXPECT_EQ(text(InterfaceRec::kOutputFolder) + text(InterfaceRec::kOutputName), path);
+  EXPECT_TRUE(std::filesystem::exists(path));
+}
+
+TEST_P(JobFiles, WithoutTheirFolderAreWhereTheStatusTells) {
+  Renderer renderer;
+  const std::string missing = renderer.folder / "missing";
+  const EngineRun run = renderer.Run(Compose(GetParam(), renderer.folder / "", 0, missing));
+  ExpectLastOutput(run, renderer.folder / (GetParam().pictures == Pictures::movie ? "1" : "2"));
+}
+
+TEST(Panorama, WithoutItsFolderIsWhereTheStatusTells) {
+  const TemporaryFolder folder;
+  scene_writer::Frame view;
+  view.settings.width = view.settings.height = 8;
+  ControlFile job;
+  job.Init({.output = folder / "missing/all around"});
+  for (int i = 0; i < 4; ++i) job.Temp("views", view);
+  job.Panorama("views", folder / "missing/all around");
+  ExpectLastOutput(test_support::RunEngine(folder, job.Compose()), folder / "all around");
 }
 
 TEST_P(JobFiles, MotionBlurLeavesStillPicturesAlone) {
