@@ -7,7 +7,7 @@
 #include "common/four_char_code.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
-#include "engine/runtime/heaps.h"
+#include "engine/runtime/growable_array.h"
 #include "engine/surfaces/surface_passes.h"
 #include "engine/surfaces/surface_walks.h"
 
@@ -20,10 +20,9 @@ enum OutlineLine { kEdgeLine, kBorderLine, kSilhouetteLine };  // places in Outl
 
 // ---- The table of edges ----
 
-// An edge stands in the list of the vertex with the lower number.
 struct EdgeRecord {
-  EdgeRecord* next;
-  uint32_t higher;  // the number of its other vertex
+  uint32_t next;           // the number of the next record in its list; 0 ends it
+  uint32_t lower, higher;  // the numbers of its vertices
   uint32_t flags;
 };
 
@@ -37,59 +36,80 @@ enum EdgeFlag : uint32_t {
   kBecomesLine = 1u << 31,
 };
 
+// An edge stands in the list of its lower vertex. Any number may meet in one, such as the hub of a fan: from
+// some length on, its edges go to lists all over the table, until all are there.
 class EdgeTable {
  public:
-  explicit EdgeTable(uint32_t vertexCount) {
-    const uint64_t size = vertexCount * uint64_t{sizeof(EdgeRecord*)};
-    lists = static_cast<EdgeRecord**>(EngineAlloc(size));
+  explicit EdgeTable(uint32_t vertexCount) : vertexCount(vertexCount) {
+    lists = static_cast<uint32_t*>(EngineAlloc(ListSize()));
     if (lists)
-      std::memset(lists, 0, size);
+      std::memset(lists, 0, ListSize());
     else
-      ReportOutOfMemory(kModule, 7, size);
+      ReportOutOfMemory(kModule, 7, ListSize());
   }
   ~EdgeTable() {
     EngineFree(lists);
-    while (chunks) EngineFree(std::exchange(chunks, chunks->next));
+    for (EdgeRecord* chunk : chunks) EngineFree(chunk);
+    chunks.Free();
   }
   EdgeTable(const EdgeTable&) = delete;
 
   explicit operator bool() const { return lists; }
   uint32_t Count() const { return count; }
-  const EdgeRecord* ListOf(uint32_t vertex) const { return lists[vertex]; }
 
   // The edge's record, and whether it was just made. Null when there is no room.
   std::pair<EdgeRecord*, bool> Enter(uint32_t lower, uint32_t higher) {
-    EdgeRecord** place = &lists[lower];
-    while (*place && (*place)->higher != higher) place = &(*place)->next;
-    if (*place) return {*place, false};
-    *place = NewRecord();
-    if (*place) **place = {nullptr, higher, 0};
-    return {*place, true};
+    constexpr int kLongest = 16;
+    uint32_t* last = &lists[lower];
+    for (int passed = 1; *last != 0; ++passed) {
+      EdgeRecord& edge = Record(*last);
+      if (edge.higher == higher && edge.lower == lower) return {&edge, false};
+      last = passed == kLongest ? &lists[SpreadList(lower, higher)] : &edge.next;
+    }
+    if (count % kChunk == 0 && !AddChunk()) return {nullptr, true};
+    *last = ++count;
+    Record(count) = {0, lower, higher, 0};
+    return {&Record(count), true};
+  }
+
+  // Brings each edge back to its lower vertex, in the order in which they came. None can be entered then.
+  void Gather() {
+    std::memset(lists, 0, ListSize());
+    for (uint32_t number = count; number > 0; --number) {
+      EdgeRecord& edge = Record(number);
+      edge.next = std::exchange(lists[edge.lower], number);
+    }
+  }
+
+  template <class Visit>
+  void ForEachOf(uint32_t vertex, Visit visit) const {
+    for (uint32_t number = lists[vertex]; number != 0; number = Record(number).next) visit(Record(number));
   }
 
  private:
-  struct Chunk {
-    static constexpr uint32_t kRecords = 1024;
-    Chunk* next;
-    EdgeRecord records[kRecords];
-  };
+  static constexpr uint32_t kChunk = 1024;  // records
 
-  EdgeRecord* NewRecord() {
-    const uint32_t place = count % Chunk::kRecords;
-    if (place == 0) {
-      auto* chunk = static_cast<Chunk*>(EngineAlloc(sizeof(Chunk)));
-      if (!chunk) {
-        ReportOutOfMemory(kModule, 1, sizeof(Chunk));
-        return nullptr;
-      }
-      chunk->next = std::exchange(chunks, chunk);
-    }
-    ++count;
-    return &chunks->records[place];
+  EdgeRecord& Record(uint32_t number) const { return chunks[(number - 1) / kChunk][(number - 1) % kChunk]; }
+  uint64_t ListSize() const { return vertexCount * uint64_t{sizeof(uint32_t)}; }
+
+  // The golden ratio takes numbers that follow each other far apart.
+  uint32_t SpreadList(uint32_t lower, uint32_t higher) const {
+    const uint32_t mixed = (31 * lower + higher) * 0x9E3779B9u;
+    return uint32_t(uint64_t{mixed} * vertexCount >> 32);
   }
 
-  EdgeRecord** lists = nullptr;  // for each vertex
-  Chunk* chunks = nullptr;       // the newest first
+  bool AddChunk() {
+    constexpr uint64_t kSize = kChunk * sizeof(EdgeRecord);
+    auto* chunk = static_cast<EdgeRecord*>(EngineAlloc(kSize));
+    if (chunk && chunks.Append(chunk)) return true;
+    EngineFree(chunk);
+    ReportOutOfMemory(kModule, 1, kSize);
+    return false;
+  }
+
+  const uint32_t vertexCount;
+  uint32_t* lists = nullptr;
+  GrowArray<EdgeRecord*> chunks;
   uint32_t count = 0;
 };
 
@@ -156,13 +176,13 @@ FacetRec LineOf(GroupRec* group, OutlineLine kind, VertexRec* start, VertexRec* 
   return facet;
 }
 
-void AddLine(GroupRec* group, uint32_t lower, const EdgeRecord& edge) {
+void AddLine(GroupRec* group, const EdgeRecord& edge) {
   const bool isBorder = !(edge.flags & kShared) && group->outline.flags & OutlineRec::kBorders;
   const bool isMarked = isBorder || edge.flags & kBecomesLine;
   if (!isMarked && (!(group->outline.flags & OutlineRec::kAllEdges) || edge.flags & kOfElement)) return;
 
   const OutlineLine kind = edge.flags & kSilhouette ? kSilhouetteLine : isMarked ? kBorderLine : kEdgeLine;
-  VertexRec *start = ClcsVertexAt(group, lower), *end = ClcsVertexAt(group, edge.higher);
+  VertexRec *start = ClcsVertexAt(group, edge.lower), *end = ClcsVertexAt(group, edge.higher);
   if (edge.flags & kAgainstFacet) std::swap(start, end);
   FacetRec line = LineOf(group, kind, start, end);
   if (edge.flags & kOnlyClipped) line.flags |= 2u << kFacetClippedShift;
@@ -174,8 +194,7 @@ void AddLine(GroupRec* group, uint32_t lower, const EdgeRecord& edge) {
 void DrawEdges(GroupRec* group, const EdgeTable& table) {
   BeginProgress("Converting edge list", "Vertex", table.Count());
   for (uint32_t vertex = 0; vertex < group->vertices.count; ++vertex) {
-    for (const EdgeRecord* edge = table.ListOf(vertex); edge; edge = edge->next)
-      AddLine(group, vertex, *edge);
+    table.ForEachOf(vertex, [group](const EdgeRecord& edge) { AddLine(group, edge); });
     if ((vertex + 1) % 64 == 0 && !WorkStep(0, 0)) break;
   }
   EndProgress();
@@ -187,7 +206,9 @@ void ClcsBuildEdgeList(GroupRec* group) {
   EdgeTable table(group->vertices.count);
   if (!table) return;
   CollectEdges(group, table);
-  if (!errors.AbortFlag) DrawEdges(group, table);
+  if (errors.AbortFlag) return;
+  table.Gather();
+  DrawEdges(group, table);
 }
 
 }  // namespace engine

@@ -1,6 +1,7 @@
 #include "engine/surfaces/edge_lines.h"
 
 #include <cmath>
+#include <ctime>
 #include <functional>
 #include <random>
 #include <string>
@@ -43,12 +44,15 @@ class EdgeLines : public GroupSurfacesTest {
     return lines;
   }
 
+  std::pair<uint32_t, uint32_t> Ends(const FacetRec& line) {
+    return std::minmax({ClcsVertexIndex(&group, line.vertex[0]), ClcsVertexIndex(&group, line.vertex[1])});
+  }
+
   // Such as "01e 12b 02s": the vertices of each line, the lower one first, and its kind.
   std::string Text(const std::vector<FacetRec>& lines) {
     std::string text;
     for (const FacetRec& line : lines) {
-      const auto [low, high] =
-          std::minmax({ClcsVertexIndex(&group, line.vertex[0]), ClcsVertexIndex(&group, line.vertex[1])});
+      const auto [low, high] = Ends(line);
       const int kind = line.color.alpha;
       EXPECT_EQ(line.line.width[0], float(kind));
       EXPECT_EQ(line.line.width[1], float(kind));
@@ -201,6 +205,38 @@ TEST_F(EdgeLines, EndWhereTheViewBegins) {
   BeginOutlined(kBorders);
   AddMesh({{-1, 1, -1}, {1, 1, -1}, {1, 1, 9}, {-1, 1, 9}}, {{0, 1, 2, 3}});
   EXPECT_EQ(Text(Lines()), "03b 12b 23b");  // the one behind the eye is gone
+}
+
+// Any number of edges may meet in a vertex. To look through them all for each facet takes thirty times as
+// long.
+TEST_F(EdgeLines, OfAFanTakeNoLongerWhenItsHubComesFirst) {
+  constexpr int kRim = 100'000;
+  const auto draw = [this](int hub, int firstOfRim) {
+    std::vector<Point> points(kRim + 1);
+    std::vector<std::vector<int>> facets;
+    points[size_t(hub)] = {0, 0, 5};
+    for (int i = 0; i < kRim; ++i) {
+      const double angle = 2 * M_PI * i / kRim;
+      points[size_t(firstOfRim + i)] = {std::cos(angle), std::sin(angle), 5};
+      facets.push_back({hub, firstOfRim + i, firstOfRim + (i + 1) % kRim});
+    }
+    BeginOutlined(kAll);
+    AddMesh(points, facets);
+    const std::clock_t start = std::clock();
+    const std::vector<FacetRec> lines = Lines();
+    const std::clock_t end = std::clock();
+    EXPECT_EQ(lines.size(), 2 * kRim);
+    uint32_t spoke = 0;  // in the order of the facets
+    for (const FacetRec& line : lines) {
+      const auto [low, high] = Ends(line);
+      if (hub == 0 && low == 0) {
+        EXPECT_EQ(high, ++spoke);
+      }
+    }
+    return end - start;
+  };
+  const std::clock_t hubLast = draw(kRim, 0);
+  EXPECT_LT(draw(0, 1), 5 * hubLast);
 }
 
 TEST_F(EdgeLines, GiveBackTheirMemory) {
