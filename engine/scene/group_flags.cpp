@@ -160,11 +160,13 @@ void GrprCollectMapFlags(GroupRec* group) {
   }
 }
 
+// Where no map follows them, only groups that plug-ins may look at keep them, and copies of such groups.
 bool GrprNeedsTextureCoords(const GroupRec* group) {
-  const bool readsTextures = group->flags & kGroupReadsTextures;
+  const uint32_t flags = group->flags, mapFlags = group->mapFlags;
+  if (mapFlags & kMapsDisplace) return true;
   const bool moves = group->deformation || group->morphCount > 0;
-  return group->mapFlags & kMapsDisplace || (group->mapFlags & kMapsTexture && (moves || readsTextures)) ||
-         (group->parent && readsTextures);
+  if (!(flags & kGroupReadsTextures)) return mapFlags & kMapsTexture && moves;
+  return mapFlags & kMapsTexture || group->parent || flags & kGroupHasTextures;
 }
 
 void ChooseVertexParts(GroupRec* group) {

@@ -1,9 +1,11 @@
 #include "engine/scene/group_lifecycle.h"
 
+#include <algorithm>
 #include <cstring>
 #include <utility>
 
 #include "common/four_char_code.h"
+#include "engine/plugins/group_description.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/heaps.h"
@@ -104,6 +106,7 @@ bool CopyGroup(GroupRec* group, const GroupRec* model, bool hasPluginGeometry) {
   }
 
   if (group->settings && model->settings) *group->settings = *model->settings;
+  GrprSetGroupFlags(group, PresentParts(*model));  // which may be less than its records ask for
   if (model->renderLayers) sceneServices.copyRenderLayers(group, model->renderLayers);
   return CopyBlock(group->excludedLights, model->excludedLights, 4) &&
          CopyBlock(group->linkedLights, model->linkedLights, 4) && CopyMaps(group, model) &&
@@ -237,20 +240,16 @@ void GrprCompleteGroup(GroupRec* group) {
 
 // ---- GrprAdoptPluginGeometry ----
 
-// The group must lay out its vertices just as the plug-in's group did.
-static void FinishLike(GroupRec* group, GroupRec* plugin) {
-  uint32_t parts = 0;
-  if (plugin->flags & kGroupHasColors) parts |= 1u << 31;
-  if (plugin->flags & kGroupHasNormals) parts |= 1u << 30;
-  if (plugin->flags & kGroupHasTextures) parts |= 1u << 29;
-  GrprSetGroupFlags(group, parts);
-  const bool lendsParent = !group->parent && plugin->flags & kGroupHasTextures;
-  if (lendsParent) group->parent = plugin;  // descendants of plug-ins keep their texture coordinates
-  GrprFinishGroup(group, false);
-  if (lendsParent) group->parent = nullptr;
+// Whether vertices with the one layout have all parts of the other.
+static bool HoldsAll(const VertexLayout& layout, const VertexLayout& wanted) {
+  constexpr int32_t VertexLayout::*kPlaces[] = {&VertexLayout::normalPlace,  &VertexLayout::colorPlace,
+                                                &VertexLayout::texturePlace, &VertexLayout::bumpPlace,
+                                                &VertexLayout::motionPlace,  &VertexLayout::vertexLightPlace};
+  return std::ranges::all_of(kPlaces, [&](auto place) { return wanted.*place == 0 || layout.*place != 0; });
 }
 
 static void MoveVertices(GroupRec* group, GroupRec* plugin) {
+  static_cast<VertexLayout&>(*group) = *plugin;
   group->vertices = std::exchange(plugin->vertices, {});
   if (!(group->flags & kGroupHasMotion) || group->flags & kGroupPluginGeometry) return;
   ForEachRecord<VertexRec>(group->vertices, [=](VertexRec& vertex) {
@@ -273,9 +272,10 @@ static void AddFacets(GroupRec* group, GroupRec* plugin) {
 static void AdoptGeometry(GroupRec* plugin) {
   GroupRec* group = GrprNewGroup(-1, plugin, false);
   if (!group) return;
-  FinishLike(group, plugin);
-  const uint32_t difference = group->vertices.stride - plugin->vertices.stride;
-  if (difference != 0) return ReportInternalError(kModule, 18, int32_t(difference));
+  GrprFinishGroup(group, false);
+  if (!HoldsAll(*plugin, *group)) {
+    return ReportInternalError(kModule, 18, int32_t(group->vertices.stride - plugin->vertices.stride));
+  }
   MoveVertices(group, plugin);
   AddFacets(group, plugin);
   GrprCompleteGroup(group);

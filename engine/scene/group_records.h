@@ -267,7 +267,13 @@ struct GroupTraits {
   int32_t pluginDataWord = 0;
 };
 
-struct GroupRec : GroupTraits {
+// Byte places of the optional parts of a vertex; 0 for those that the group's vertices have no room for.
+struct VertexLayout {
+  int32_t normalPlace = 0, colorPlace = 0, texturePlace = 0, bumpPlace = 0, motionPlace = 0;
+  int32_t vertexLightPlace = 0;  // of baked light
+};
+
+struct GroupRec : GroupTraits, VertexLayout {
   float box[6] = {};       // minimum, then maximum
   float widestStroke = 0;  // size of the largest point or line stored so far, as lineWidth
 
@@ -295,10 +301,7 @@ struct GroupRec : GroupTraits {
   RecordStore facets;
   RecordStore vertices;
 
-  // Byte places of the optional parts of a vertex and of a facet.
-  int32_t normalPlace = 0, colorPlace = 0, texturePlace = 0, bumpPlace = 0, motionPlace = 0;
-  int32_t facetBumpPlace = 0;
-  int32_t vertexLightPlace = 0, facetLightPlace = 0;  // of baked light; 0 when the group has none of it
+  int32_t facetBumpPlace = 0, facetLightPlace = 0;  // the same of a facet
 
   BakedMesh* bakedMesh = nullptr;
   CausticMapListEntry* causticMaps = nullptr;

@@ -5,7 +5,7 @@
 #include "engine/plugins/protocol/plugin_entry.h"
 #include "tests/plugins/served_calls.h"
 
-// Builds a tetrahedron. A group with descendants takes their geometry instead, and moves it.
+// Builds a tetrahedron. A group with descendants takes or duplicates their geometry instead, and moves it.
 using namespace plugin_protocol;
 
 namespace {
@@ -84,10 +84,28 @@ int32_t TakeGeometry(const PluginRecordHeader& call, const GetGroupBlock& from, 
   return Ask(call, Code("DELG"), taken);
 }
 
+int32_t Duplicate(const PluginRecordHeader& call, const GetGroupBlock& from, const TestGeometry& order) {
+  DuplicateGroupBlock copy;
+  copy.source = from.group;
+  copy.object = from.object;
+  copy.previousObject = from.previousObject;
+  for (int axis = 0; axis < 3; ++axis) {
+    copy.object.m[3][axis] += order.offset[axis];
+    copy.previousObject.m[3][axis] += order.offset[axis];
+  }
+  const int32_t failure = Ask(call, Code("DUPG"), copy);
+  if (failure || !order.looksAtCopies) return failure;
+  GroupRecordBlock information;
+  information.group = copy.group;
+  return Ask(call, Code("GINF"), information);
+}
+
 int32_t MoveDescendants(const PluginRecordHeader& call, const TestGeometry& order) {
   GetGroupBlock group;
   for (group.index = 1; Ask(call, Code("GETG"), group) == kDone; ++group.index) {
-    if (const int32_t failure = TakeGeometry(call, group, order.offset)) return failure;
+    const int32_t failure =
+        order.duplicates ? Duplicate(call, group, order) : TakeGeometry(call, group, order.offset);
+    if (failure) return failure;
   }
   return kDone;
 }

@@ -11,6 +11,8 @@ struct TestGeometry {
   uint32_t color = ~0u;      // bytes: alpha, red, green, blue
   uint32_t failingCall = 0;  // a selector, and what it answers
   int32_t failure = 0;
-  uint32_t tellsCalls = 0;    // on the standard output
-  uint32_t leavesMemory = 0;  // for the engine to free
+  uint32_t tellsCalls = 0;     // on the standard output
+  uint32_t leavesMemory = 0;   // for the engine to free
+  uint32_t duplicates = 0;     // leaves the descendants where they are, with a copy of each at the offset,
+  uint32_t looksAtCopies = 0;  // whose records it asks for
 };

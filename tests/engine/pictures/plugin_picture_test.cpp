@@ -5,6 +5,7 @@
 #include <bit>
 
 #include "common/four_char_code.h"
+#include "examples/scene_writer/targa.h"
 #include "tests/engine/pictures/picture_of.h"
 #include "tests/plugins/test_geometry.h"
 
@@ -123,6 +124,58 @@ TEST_F(PluginPicture, NestedPluginsWorkFromTheInnermostOutwards) {
   Add(Moved(Tetrahedron(kWhite), {0.5, -1, 4}));
   Add(blue);
   EXPECT_EQ(built.pixels, Render().pixels);
+}
+
+// In a parallel view the copy of an object shows the same pixels, as far beside it as the plug-in puts it.
+TEST_F(PluginPicture, CopiesLookLikeTheirSource) {
+  constexpr int kScale = 10, kWay = 16;  // pixels
+  frame.camera.projection = {.perspective = 0, .scale = kScale};
+  frame.lights = {{.placement = Facing({}, {1, 1, 2})}};
+  folder.Write("map.tga", Targa(8, 8, [](int column, int row) {
+                 return Color{uint8_t(30 * column), uint8_t(30 * row), uint8_t(column == row ? 255 : 0)};
+               }));
+  const Map colors = {.picture = {"map.tga", 8, 8}};
+  const Map bumps = {.picture = {"map.tga", 8, 8}, .purpose = Map::height, .bumpHeight = 0.3};
+  const Deformation twist = {.regions = {{.minimum = {-1, -1, -1},
+                                          .maximum = {1, 1, 1},
+                                          .deformers = {{.shape = Twist{}, .amount = 60}},
+                                          .placement = At({-0.8, 0, 5})}}};
+  const struct {
+    const char* name;
+    uint32_t info;
+    std::vector<Map> maps;
+    std::optional<Deformation> deformation;
+  } kCases[] = {
+      {"plain", 0, {}, {}},
+      {"without the parts that it tells of", kVertexColors | kVertexNormals, {}, {}},
+      {"map by the object's space", 0, {colors}, {}},
+      {"map by texture coordinates", kVertexTextures, {colors}, {}},
+      {"map and bumps", kVertexTextures, {colors, bumps}, {}},
+      {"map on a bent object", 0, {colors}, twist},
+  };
+  for (size_t i = 0; i < 2 * std::size(kCases); ++i) {
+    const auto& test = kCases[i / 2];
+    const bool looksAtCopies = i % 2;
+    SCOPED_TRACE(testing::Message() << test.name << ", looked at: " << looksAtCopies);
+    frame.groups.clear();
+    AddPlugin({.offset = {double(kWay) / kScale, 0, 0}, .duplicates = true, .looksAtCopies = looksAtCopies},
+              1, 1);
+    Mesh mesh = Moved(Square(1.4, 5, kGreen, 0.3), {-0.8, 0, 0});
+    mesh.textures = {{0, 1, 0}, {0, 0, 0}, {1, 0, 0}, {1, 1, 0}};  // lies on its side
+    Add(mesh);
+    Group& group = frame.groups.back();
+    group.info |= test.info;
+    group.maps = test.maps;
+    group.deformation = test.deformation;
+    const Picture picture = Render();
+    if (picture.pixels.empty()) continue;
+    EXPECT_EQ(picture.At(kSize / 4, kSize / 2).alpha, 255);
+    for (int row = 0; row < kSize; ++row) {
+      for (int column = 0; column + kWay < kSize; ++column) {
+        ASSERT_EQ(picture.At(column, row), picture.At(column + kWay, row)) << column << ", " << row;
+      }
+    }
+  }
 }
 
 TEST_F(PluginPicture, StopsWhenDescendantsAreMissing) {
