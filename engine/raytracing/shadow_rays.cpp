@@ -1,11 +1,15 @@
 #include "engine/raytracing/shadow_rays.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "engine/raytracing/hit_shading.h"
 #include "engine/raytracing/inside_lists.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/raytracing/shadow_steps.h"
 #include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/runtime/vector_math.h"
+#include "engine/scene/group_geometry.h"
 
 namespace engine {
 
@@ -31,7 +35,25 @@ RayContextRec& BeginShadowRay(ShadingSampleRec& sample, const LightRec& light, c
   return ray;
 }
 
+// A quadrangle that only rounding bends is flat to its samples, but two triangles to rays. One of them may
+// stand over the samples, which shows where another facet lies in the same place.
+static bool IsStillAtStart(const RayContextRec& ray) {
+  const FacetRec *start = ray.startFacet, &facet = *ray.hit.facet;
+  const int startCorners = start ? start->VertexCount() : 0;
+  if (startCorners < 3 || std::max(startCorners, facet.VertexCount()) < 4) return false;
+  const double size = PointDistance(facet.vertex[0]->InSpace(), facet.vertex[2]->InSpace());
+  const double most =
+      2 * (FlatnessAt(*start->group, ray.origin, size) + FlatnessAt(*facet.group, ray.origin, size));
+  const auto& [x, y, z, offset] = facet.plane;
+  for (int i = 0; i < startCorners; ++i) {
+    const Point& corner = start->vertex[i]->InSpace();
+    if (!(std::fabs(PointDot({x, y, z}, corner) + offset) <= most)) return false;
+  }
+  return true;
+}
+
 bool PassSurface(RayContextRec& ray, const LightRec& light, Color3& passing) {
+  if (IsStillAtStart(ray)) return true;
   return RaytFilterShadowHit(ray, light) && DimLight(passing, ray.sample.opacity, ray.sample.transmission);
 }
 

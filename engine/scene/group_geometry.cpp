@@ -70,13 +70,12 @@ static void RrtnSplitQuad(const FacetRec& quad, bool plain) {
 static bool RrtnQuadIsPlanar(const FacetRec& quad) {
   const Point &a = quad.vertex[0]->position, &b = quad.vertex[1]->position, &c = quad.vertex[2]->position,
               &d = quad.vertex[3]->position;
-  Point side1, side2, diagonal, normal;
-  PointCross(normal, PointSubtract(side1, b, a), PointSubtract(side2, c, b));
-  const double bend = std::fabs(PointDot(normal, PointSubtract(diagonal, d, b))) / PointLength(normal);
-  // Corners in single precision leave their plane the more, the larger their coordinates are. A thousandth of
-  // the quadrangle's size does not show.
-  const double reach = std::max({PointLength(a), PointLength(b), PointLength(c), PointLength(d)});
-  return bend < std::max(1e-6, std::min(2e-7 * reach, 1e-3 * PointLength(diagonal)));
+  const Point normal = Cross(Difference(b, a), Difference(c, b)), diagonal = Difference(d, b);
+  const double bend = std::fabs(PointDot(normal, diagonal)) / PointLength(normal),
+               size = PointLength(diagonal);
+  return std::ranges::any_of(quad.vertex, [&](const VertexRec* corner) {
+    return bend < FlatnessAt(*quad.group, corner->position, size);
+  });
 }
 
 // By its first three corners, which coincide or lie in a line at the poles of many balls. Where they do so

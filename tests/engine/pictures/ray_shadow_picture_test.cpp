@@ -105,3 +105,38 @@ TEST_F(RayShadowsOn, ABallAreItsOwnWhereverItIs) {
     ASSERT_NEAR(near.pixels[i].red, far.pixels[i].red, 3) << i;
   }
 }
+
+// Files round the corners, so that quadrangles bend. Rays see their halves, and could hit one in the other
+// copy.
+TEST_F(RayShadowsOn, ASquareNeverComeFromItsDouble) {
+  const struct {
+    Light::Kind kind;
+    double unit;  // of all lengths
+    float bend;
+    double lightDistance;
+  } kCases[] = {
+      {Light::point, 1, 8e-7f, 0.5},       // a scene in metres,
+      {Light::point, 1, 2e-7f, 0.05},      // with a lamp close to a wall,
+      {Light::point, 0.01, 8e-7f, 0.5},    // or in a thimble
+      {Light::parallel, 100, 2e-7f, 0.5},  // in centimetres, and under the sun
+      {Light::parallel, 0.01, 8e-5f, 0.5},
+  };
+  for (const auto& test : kCases) {
+    SCOPED_TRACE(testing::Message() << "case " << &test - kCases);
+    const Placement light = Facing({0.6 * test.lightDistance, 0, 1 - test.lightDistance}, {0, 0, 1});
+    frame.camera.nearDistance = 0.01 * test.unit;
+    frame.lights = {{.kind = test.kind, .placement = light, .rayShadows = RayShadows()}};
+    frame.lights.front().placement->origin = test.unit * light.origin;
+    frame.groups.clear();
+    Mesh square = Square(0.9, 1, kWhite);
+    square.vertices[3].z -= test.bend;
+    for (Vector& corner : square.vertices) corner = test.unit * corner;
+    Add(square, Surface{.specular = {}});
+    const Picture single = Render();
+    EXPECT_GT(single.At(kSize / 2, kSize / 2).red, 100);
+    square.facets.push_back(square.facets.front());
+    frame.groups.clear();
+    Add(square, Surface{.specular = {}});
+    EXPECT_EQ(single.pixels, Render().pixels);
+  }
+}

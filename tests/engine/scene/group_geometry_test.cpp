@@ -65,20 +65,24 @@ TEST_F(GroupGeometry, FacetsAreStoredWholeSplitOrAsOutlines) {
   }
 }
 
-// A flat quadrangle stays whole wherever it lies and however large it is; a bent one never does.
+// A flat quadrangle stays whole wherever it lies, in its object too, and however large it is; a bent one
+// never does.
 TEST_F(GroupGeometry, RoundedCornersLieInOnePlane) {
   frame.settings.rayTracing = true;
-  for (const double size : {1.0, 500.0, 50'000.0}) {
-    for (int turn = 0; turn < 100; ++turn) {
+  for (const double size : {1e-4, 1.0, 500.0, 50'000.0}) {
+    for (int turn = 0; turn < 200; ++turn) {
       const Point side{size * std::cos(turn), size * std::sin(turn), 0},
           up{size * -0.6 * std::sin(turn), size * 0.6 * std::cos(turn), size * 0.8};
+      const double away = turn % 2 ? 300 * size : 0;  // from the object's origin
+      group.transform = Matrix4d();
+      MatrixTranslate4d(group.transform, -away, -away, 0);
       for (const double bend : {0.0, 0.01}) {
         Clear();
         group.flags = 0;
         for (const auto& [x, y] : {std::pair{0, 0}, {1, 0}, {1, 1}, {0, 1}}) {
           const double off = x == 0 && y == 1 ? 1 + bend : 1;  // along an axis that no plane here holds
-          RrtnAddVertex(&group, float(x * side.x + y * up.x + size), float(x * side.y + y * up.y),
-                        float(x * side.z + y * up.z * off));
+          RrtnAddVertex(&group, float(x * side.x + y * up.x + size + away) - away,
+                        float(x * side.y + y * up.y + away) - away, float(x * side.z + y * up.z * off));
         }
         FacetRec facet = Corners(4);
         RrtnAddFacet(&group, facet, 4, QuadSplit::none);
