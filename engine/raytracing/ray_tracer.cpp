@@ -72,7 +72,7 @@ void RaytSetup(uint32_t recursion, uint32_t) {
   constexpr uint32_t kMostRays = 256;
   if (!frame.settings.rayTracing || !frame.needsRayTracer) return;
   rayTracer.limit = std::min(recursion, kMostRays);
-  HeapReserve(int64_t(MemoryOfBands(PixelRowSize())));
+  HeapReserve(int64_t(MemoryOfBands(PixelRowSize())));  // which come last; photons may take it if they must
   for (const auto step : {AllocateContexts, AllocateGlossySamples, AllocateCrossedGroups, RaytBuildBsp,
                           BuildCaustics, ShdwPrepareAreaLights, BuildPhotonMaps, AllocateCells}) {
     if (!errors.AbortFlag) step();

@@ -84,14 +84,14 @@ struct BandRec {
   int32_t layer = 0;     // of the surfaces that are looked for, 0 the front one
 
   // Without layered samples all are the same rows.
-  static constexpr uint32_t kRowArrays = 5;
-  static uint32_t RowArrays();        // that have rows of their own
   uint32_t** surfaceRows = nullptr;   // FacetRef of what a sample shows, or with bit 0 set what became of it
   uint32_t** previousRows = nullptr;  // the surfaces of the layer in front
   uint32_t** frontRows = nullptr;     // from the third layer on, the surfaces of the first one
   uint32_t** colorRows = nullptr;
   uint32_t** transmissionRows = nullptr;
   void* rowMemory = nullptr;  // of all rows
+  static constexpr uint32_t kRowArrays = 5;
+  static uint32_t RowArrays();  // how many of them have rows of their own
 
   bool hasSurfaces = false;  // something was drawn into the band
 

@@ -4,7 +4,6 @@
 #include <cstring>
 #include <memory>
 #include <new>
-#include <utility>
 
 #include "common/four_char_code.h"
 #include "engine/maps/frame_memory.h"
