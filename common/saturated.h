@@ -7,7 +7,6 @@
 template <std::integral T>
 constexpr T Saturated(double value) {
   using Limits = std::numeric_limits<T>;
-  static_assert(sizeof(T) <= 4, "a double does not hold the limits of larger types");
   if (value > Limits::min() - 1.0 && value < Limits::max() + 1.0) [[likely]]
     return T(value);
   if (value != value) return 0;

@@ -14,6 +14,7 @@
 #include "engine/raytracing/shadow_steps.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/frame_state.h"
+#include "engine/runtime/rounding.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/light_answers.h"
 #include "engine/shading/illumination.h"
@@ -42,8 +43,8 @@ void LightSampleSum::Finish(const Point& normal) {
 
 static uint32_t SeedOf(const ShadingSampleRec& sample) {
   const Rect& picture = frame.settings.raster.sampleRect;
-  RandomSteps row{uint32_t(int32_t(float(picture.height) + sample.sampleY))};
-  RandomSteps column{uint32_t(int32_t(float(picture.width) + sample.sampleX))};
+  RandomSteps row{uint32_t(TruncateToInt(float(picture.height) + sample.sampleY))};
+  RandomSteps column{uint32_t(TruncateToInt(float(picture.width) + sample.sampleX))};
   return row.Step() ^ column.Step();
 }
 

@@ -11,6 +11,7 @@
 #include "engine/maps/texels/hdr_texel.h"
 #include "engine/maps/texels/texel_fetch.h"
 #include "engine/runtime/color_math.h"
+#include "engine/runtime/rounding.h"
 
 namespace engine {
 
@@ -39,8 +40,8 @@ struct ImageAxis {
 
   ImageAxis(float scale, float offset, float lightSize, float imageSize) : scale(scale), offset(offset) {
     const auto [from, to] = std::minmax({offset - scale * lightSize / 2, offset + scale * lightSize / 2});
-    first = int32_t(std::clamp(std::round(from), 0.0f, imageSize));
-    last = int32_t(std::clamp(std::round(to), 0.0f, imageSize));
+    first = TruncateToInt(std::clamp(std::round(from), 0.0f, imageSize));
+    last = TruncateToInt(std::clamp(std::round(to), 0.0f, imageSize));
   }
   int32_t Count() const { return last - first; }
   float OnLight(double texel) const { return float((first + texel - offset) / scale); }

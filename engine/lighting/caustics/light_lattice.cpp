@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "common/saturated.h"
 #include "engine/raytracing/tree/space_box.h"
 #include "engine/scene/record_stores.h"
 
@@ -13,6 +14,10 @@ using std::numbers::pi;
 // From there on a double no longer tells each whole number from the next.
 constexpr double kMostNumbers = 0x1p52;
 constexpr double kUncountable = std::numeric_limits<double>::infinity();
+
+static int64_t WholeNumber(double number) {
+  return Saturated<int64_t>(std::clamp(number, -kMostNumbers, kMostNumbers));
+}
 
 // ---- Parallel light ----
 
@@ -41,17 +46,18 @@ double ParallelLattice::Count() const {
 
 // The squares that a ball may reach into. Where the rays lie in them doesn't matter then.
 static NumberSpan SquaresOf(double middle, double radius, double spacing) {
-  return {int64_t(std::floor((middle - radius) / spacing)), int64_t(std::floor((middle + radius) / spacing))};
+  return {WholeNumber(std::floor((middle - radius) / spacing)),
+          WholeNumber(std::floor((middle + radius) / spacing))};
 }
 
 void ParallelLattice::FindRows(NumberSpans& rows) const {
   if (Count() == kUncountable) return;
-  rows.Clear({int64_t(firstRow), int64_t(lastRow)});
+  rows.Clear({WholeNumber(firstRow), WholeNumber(lastRow)});
   for (const Ball& ball : balls) rows.Add(SquaresOf(ball.middle.y, ball.radius, spacing));
 }
 
 void ParallelLattice::FindColumns(int64_t row, NumberSpans& columns) const {
-  columns.Clear({int64_t(firstColumn), int64_t(lastColumn)});
+  columns.Clear({WholeNumber(firstColumn), WholeNumber(lastColumn)});
   for (const Ball& ball : balls) {
     const NumberSpan rows = SquaresOf(ball.middle.y, ball.radius, spacing);
     if (row >= rows.first && row <= rows.last) {
@@ -119,7 +125,7 @@ SphericalLattice::Ring SphericalLattice::RingOf(int64_t number) const {
 NumberSpan SphericalLattice::RingsIn(const Cone& cone) const {
   const double first = std::max(std::ceil((cone.middle - cone.width) / step - 0.5), 0.0),
                last = std::floor(std::min({cone.middle + cone.width, shine, pi}) / step - 0.5);
-  return {int64_t(first), int64_t(last)};
+  return {WholeNumber(first), WholeNumber(last)};
 }
 
 NumberSpan SphericalLattice::RingsAround(const Cone& part) const {
@@ -136,7 +142,7 @@ NumberSpan SphericalLattice::RaysIn(const Ring& ring, const Cone& cone) {
   const double half = AngleOf(cosine);
   const double first = std::ceil((cone.azimuth - half - ring.start) / ring.step);
   const double last = std::floor((cone.azimuth + half - ring.start) / ring.step);
-  return {int64_t(first), int64_t(std::min(last, first + ring.count - 1))};
+  return {WholeNumber(first), WholeNumber(std::min(last, first + ring.count - 1))};
 }
 
 void SphericalLattice::FindRings(NumberSpans& rings) const {

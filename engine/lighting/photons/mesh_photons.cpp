@@ -80,8 +80,8 @@ class MeshEmission {
     int64_t given = 0;
     for (const MeshLightFacet& facet : sampler.facets) {
       area += facet.area;
-      const auto due = int64_t(std::nearbyint(source.settings.count * area / sampler.emittingArea));
-      const auto first = int64_t(std::nearbyint(double(due - given) * facet.firstShare));
+      const int64_t due = TruncateToInt(std::nearbyint(source.settings.count * area / sampler.emittingArea));
+      const int64_t first = TruncateToInt(std::nearbyint(double(due - given) * facet.firstShare));
       Emit(facet, 0, first);
       if (facet.isQuad) Emit(facet, 1, due - given - first);
       given = due;
@@ -92,7 +92,7 @@ class MeshEmission {
   void Emit(const MeshLightFacet& facet, int triangle, int64_t photons) {
     if (photons <= 0) return;
     const ShiningTriangle part(facet, triangle);
-    const auto wanted = int64_t(std::nearbyint(double(photons) / photonsOfPoint + 0.5));
+    const int64_t wanted = TruncateToInt(std::nearbyint(double(photons) / photonsOfPoint + 0.5));
     const int64_t points = std::clamp(wanted, int64_t{1}, photons), count = photons / points;
     const Color3 power = facet.color * (source.unit * float(photons) / float(points * count));
     for (int64_t i = 0; i < points && !errors.AbortFlag; ++i) {

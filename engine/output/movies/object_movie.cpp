@@ -16,7 +16,9 @@ Fixed FixedAngle(float degrees) { return RoundToInt(degrees * 65536.0); }
 
 // The angle of the first of some steps, or of a later one.
 Fixed AngleOfStep(Fixed start, Fixed end, uint32_t stepCount, uint32_t step) {
-  return stepCount == 0 ? start : Fixed(start + (int64_t{end} - start) / stepCount * step);
+  if (stepCount == 0) return start;
+  const int64_t each = (int64_t{end} - start) / stepCount;
+  return TruncateToInt(start + double(each) * step);
 }
 
 struct Navigation {

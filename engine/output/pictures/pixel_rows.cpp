@@ -2,6 +2,7 @@
 
 #include <bit>
 
+#include "common/saturated.h"
 #include "engine/runtime/color_word.h"
 
 namespace engine {
@@ -42,7 +43,7 @@ void DepthToGrey(uint32_t* row, int32_t count, float minimum, float maximum) {
     const auto depth = std::bit_cast<float>(word);
     if (!(depth < maximum)) return kOpaqueBlack;
     if (depth <= minimum) return kOpaqueWhite;
-    return OpaqueGrey(uint8_t(255 - int32_t((depth - minimum) * scale)));
+    return OpaqueGrey(uint8_t(255 - Saturated<uint8_t>((depth - minimum) * scale)));
   });
 }
 

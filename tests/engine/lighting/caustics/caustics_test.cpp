@@ -256,6 +256,14 @@ TEST_F(CausticPane, MayHavePartsFarApart) {
   }
 }
 
+// Its size along the light tells nothing about the rays that it needs.
+TEST_F(CausticPane, MayHoldALongPole) {
+  constexpr double kEnd = 1e21;
+  test_support::RayScene::AddFacet(pane, {{0, 0, 0}, {0, 0, 0.01}, {0, -kEnd, 0.01}, {0, -kEnd, 0}});
+  ShineAt(0);
+  EXPECT_NEAR(LightOn(below, 0).red, 1, 0.05);
+}
+
 // Most of these rays pass beside all there is. The host has its turn all the same.
 TEST(Caustics, EndWhereTheirRaysAreTooManyToCount) {
   static InterfaceRec record;

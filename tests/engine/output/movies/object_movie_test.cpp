@@ -69,6 +69,8 @@ TEST_F(ObjectMovies, BeginWithTheViewOnThePoster) {
       {3, 3, 1, 7, -10, 10, 60, -60, 0, -60},  // the middle of the last row
       {2, 2, 2, 7, 0, 90, 45, 0, 90, 0},       // four views of two frames
       {0, 0, 0, 9, 20, 380, 10, -10, 20, 10},  // counts that were left out
+      // Far behind the last row.
+      {1, 3, 1, 50'000'000, 0, 0, 60, -60, 0, -32768},
   };
   for (const auto& test : cases) {
     const std::string movie = MakeObjectMovie(MovieWithPoster(test.poster),

@@ -56,6 +56,11 @@ TEST(PixelRows, NearDepthsAreLight) {
   DepthToGrey(row.data(), 6, 0, 10);
   const std::vector<int> white = {255, 255, 255, 255}, black = {255, 0, 0, 0};
   EXPECT_EQ(BytesOf(row), Bytes({white, white, {255, 128, 128, 128}, black, black, black}));
+  // Two neighbouring numbers, whose distance has no reciprocal.
+  constexpr float kLeast = std::numeric_limits<float>::denorm_min();
+  row = {std::bit_cast<uint32_t>(0.0f), std::bit_cast<uint32_t>(kLeast), std::bit_cast<uint32_t>(2 * kLeast)};
+  DepthToGrey(row.data(), 3, 0, 2 * kLeast);
+  EXPECT_EQ(BytesOf(row), Bytes({white, black, black}));
 }
 
 }  // namespace
