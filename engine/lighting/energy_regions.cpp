@@ -53,7 +53,7 @@ class RegionSplitter {
   bool Run(const SplitRegion& whole) {
     if (!rows.Reserve(whole.Height()) || !columns.Reserve(whole.Width()) || !waiting.Append(whole))
       return false;
-    while (waiting.count > 0) {
+    while (waiting.count > 0 && CheckHostCallback()) {
       if (!Split(waiting[--waiting.count])) return false;
     }
     return true;

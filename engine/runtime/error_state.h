@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <string_view>
 #include <type_traits>
@@ -66,6 +67,22 @@ void CallHost();
 // Long loops give the host its turn with this, between rows, bands and chunks; it answers whether to go on.
 inline bool CheckHostCallback() {
   if (host.record->callbackDue.load(std::memory_order_relaxed) != 0 && !errors.AbortFlag) CallHost();
+  return !errors.AbortFlag;
+}
+
+// For loops of very many short rounds, which ask in one of a thousand.
+constexpr int64_t kRoundsBetweenTurns = 1024;
+inline bool CheckHostNowAndThen(int64_t round) {
+  return round % kRoundsBetweenTurns != 0 || CheckHostCallback();
+}
+
+// For rounds so short that even this would show. Calls visit(i) for all numbers below a count; false when the
+// run stops.
+template <class Visit>
+bool ForEachWithTurns(int64_t count, Visit visit) {
+  for (int64_t next = 0; next < count && CheckHostCallback();) {
+    for (const int64_t end = std::min(next + kRoundsBetweenTurns, count); next < end; ++next) visit(next);
+  }
   return !errors.AbortFlag;
 }
 

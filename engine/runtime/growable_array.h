@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <type_traits>
 
+#include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"
 
 namespace engine {
@@ -36,6 +37,16 @@ struct GrowArray {
     if (count >= capacity && !Reserve(capacity + capacity / 2)) return false;
     items[count++] = copy;
     return true;
+  }
+
+  // Drops all others from the first one on; when the run stops, some that it would keep too.
+  template <class Keeps>
+  void KeepIf(Keeps keeps, int64_t first = 0) {
+    int64_t kept = first;
+    for (int64_t i = first; i < count && CheckHostNowAndThen(i); ++i) {
+      if (keeps(items[i])) items[kept++] = items[i];
+    }
+    count = kept;
   }
 
   void Free() {

@@ -124,18 +124,20 @@ scene_writer::Frame PhotonFrame() {
   frame.camera.projection.scale = frame.camera.motionProjection.scale = 8;
   frame.lights = {{.kind = Light::point, .photons = kept, .caustics = Caustics{.strength = 5}},
                   {.kind = Light::point, .photons = kept, .bakedMesh = BakedMesh{.leastDistance = 1}},
-                  {.kind = Light::point, .area = AreaLight{.samples = 3}, .photons = kept}};
+                  {.kind = Light::point, .area = AreaLight{.samples = 3}, .photons = kept},
+                  {.kind = Light::point, .area = AreaLight{.samples = 3, .source = AreaLight::groups}}};
   frame.lights[1].photons->baking = Photons::onFacets;
   frame.lights[1].photons->file = "facets.phm";
   frame.lights[2].photons->baking = Photons::atVertices;
   frame.lights[2].photons->file = "vertices.phm";
   const Surface glass = {.opacity = 128,
                          .reflectivity = {99, 99, 99},
+                         .luminosity = 99,
                          .tracesReflections = true,
                          .tracesRefractions = true,
                          .causticsThrough = CausticSource(),
                          .mirroredCaustics = CausticSource()};
-  frame.groups = {{.geometry = "cube.geo", .box = {{-1, -1, 4}, {1, 1, 6}}, .surface = glass}};
+  frame.groups = {{.geometry = "cube.geo", .box = {{-1, -1, 4}, {1, 1, 6}}, .surface = glass, .lights = {3}}};
   return frame;
 }
 

@@ -30,7 +30,8 @@ std::string SkyJob();
 scene_writer::Frame IndirectLightFrame();
 std::string IndirectLightJob();
 
-// The cube as glass that throws caustics, under lamps that send photons, bake them and keep them in files.
+// The cube as glass that shines and throws caustics, under lamps that send photons, bake them and keep them
+// in files.
 scene_writer::Frame PhotonFrame();
 std::string PhotonJob();
 

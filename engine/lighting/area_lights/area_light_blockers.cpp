@@ -1,6 +1,5 @@
 #include "engine/lighting/area_lights/area_light_blockers.h"
 
-#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -86,12 +85,6 @@ bool IsFree(BlockerSearch& search, const MeshLightFacet& facet) {
   return !search.IsBlocked(facet.center, PointFromVec3(facet.normal), facet.source[0]);
 }
 
-template <class Item, class Keeps>
-void KeepIf(GrowArray<Item>& items, Keeps keeps) {
-  items.count =
-      std::remove_if(items.begin(), items.end(), [&](Item& item) { return !keeps(item); }) - items.begin();
-}
-
 }  // namespace
 
 void CullBlockedNodes(LightRec& light) {
@@ -100,8 +93,8 @@ void CullBlockedNodes(LightRec& light) {
   if (distance == 0) return;
   if (RayContextRec* ray = RaytPushContext()) {
     BlockerSearch search(*ray, distance);
-    KeepIf(sampler.nodes, [&](AreaLightNode& node) { return ShrinkNode(search, light, node); });
-    KeepIf(sampler.facets, [&](const MeshLightFacet& facet) { return IsFree(search, facet); });
+    sampler.nodes.KeepIf([&](AreaLightNode& node) { return ShrinkNode(search, light, node); });
+    sampler.facets.KeepIf([&](const MeshLightFacet& facet) { return IsFree(search, facet); });
     RaytPopContext();
   }
   if (light.flags3 & kLightMesh) {

@@ -49,14 +49,15 @@ static bool BuildBall(const LightRec& light) {
 
   const float diameter = 2 * light.radius, halfCell = light.radius / float(side);
   for (int64_t i = 0; i < count; ++i) {
+    if (!CheckHostNowAndThen(i)) return false;
     const auto [x, y] = HammersleyPoint(i, count);
     sampler.nodes[i] = {float(x) * diameter, float(y) * diameter,      halfCell, halfCell,
                         light.color,         LargestPart(light.color), {}};
   }
-  const std::span all(sampler.nodes.items, size_t(count));
-  sampler.activeCount = SpreadFirstNodes(all, sampler.optimizationDistance, FewestSamples(light));
-  const auto isOutside = [&](const AreaLightNode& node) { return std::hypot(node.x, node.y) > light.radius; };
-  sampler.nodes.count = std::remove_if(all.begin(), all.end(), isOutside) - all.begin();
+  sampler.activeCount = SpreadFirstNodes({sampler.nodes.items, size_t(count)}, sampler.optimizationDistance,
+                                         FewestSamples(light));
+  sampler.nodes.KeepIf(
+      [&](const AreaLightNode& node) { return !(std::hypot(node.x, node.y) > light.radius); });
   return true;
 }
 
@@ -68,7 +69,7 @@ static bool BuildRectangle(const LightRec& light) {
   sampler.emittingArea = double(shape.width) * shape.height;
   sampler.nodes.count = 0;
   const int64_t count = std::max(shape.primarySamples, shape.raySamples);
-  if (count == 0 || !(sampler.emittingArea > 0)) return true;
+  if (count == 0 || !(sampler.emittingArea > 0) || std::isinf(sampler.emittingArea)) return true;
 
   if (!BuildImageNodes(light, count)) return false;
   if (sampler.image) return true;
@@ -79,6 +80,7 @@ static bool BuildRectangle(const LightRec& light) {
   StratifyCells({cells.items, size_t(count)}, shape.width, shape.height);
   const RectangleView view(light);
   for (const NodeCell& cell : cells) {
+    if (!CheckHostNowAndThen(sampler.nodes.count)) break;
     const auto middle = [](double from, double to) { return float((from + to) / 2); };
     const auto half = [](double from, double to) { return float((to - from) / 2); };
     AreaLightNode node = view.Node(middle(cell.left, cell.right), middle(cell.bottom, cell.top),
@@ -113,7 +115,8 @@ static void FindReferenceWeight(const LightRec& light) {
   Point place;
   PointScale(place, light.direction, sampler.optimizationDistance);
   PointSubtract(place, light.position, place);
-  for (const AreaLightNode& node : sampler.nodes) {
+  for (int64_t i = 0; i < sampler.nodes.count && CheckHostNowAndThen(i); ++i) {
+    const AreaLightNode& node = sampler.nodes[i];
     const SeenPart part = view.See(node, place);
     shape.referenceWeight += part.weight * PointDot(part.direction, light.direction) * node.brightness;
   }

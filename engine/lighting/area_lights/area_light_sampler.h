@@ -65,7 +65,7 @@ struct AreaLightSampler {
   GrowArray<MeshLightFacet> facets;
   GrowArray<MeshLightCluster> clusters;
 
-  // For a frame: makes the nodes of a rectangle or a ball. False without memory.
+  // For a frame: makes the nodes of a rectangle or a ball. False without memory, or when the run stops.
   bool Build(LightRec& light);
 };
 

@@ -66,7 +66,7 @@ bool EvaluateDisc(AreaLightQuery& query) {
   }
   bool castsRays = query.castsRays;
   Color3 passing;  // of all rays so far
-  for (int64_t i = 0; i < sampler.nodes.count; ++i) {
+  for (int64_t i = 0; i < sampler.nodes.count && CheckHostNowAndThen(i); ++i) {
     if (castsRays && i == sampler.activeCount) {
       const int64_t lit = int64_t(query.sums.front.count) + query.sums.back.count;
       if (lit == 0) return false;

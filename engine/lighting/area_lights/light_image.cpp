@@ -101,7 +101,8 @@ bool BuildImageNodes(const LightRec& light, int64_t count) {
   };
   bool isBuilt = energy.Reserve(width * height);
   if (isBuilt) {
-    for (int64_t i = 0; i < width * height; ++i) energy[i] = LargestPart(colorAt(i % width, i / width));
+    for (int64_t i = 0; i < width * height && CheckHostNowAndThen(i); ++i)
+      energy[i] = LargestPart(colorAt(i % width, i / width));
     isBuilt = SplitIntoRegions(energy.items, int32_t(width), int32_t(height), count, regions) &&
               sampler.nodes.Reserve(regions.count);
   }
@@ -111,7 +112,7 @@ bool BuildImageNodes(const LightRec& light, int64_t count) {
     Color3 sum;
     for (const SplitRegion& region : regions) {
       Color3 color;
-      for (int32_t y = region.top; y < region.bottom; ++y) {
+      for (int32_t y = region.top; y < region.bottom && CheckHostCallback(); ++y) {
         for (int32_t x = region.left; x < region.right; ++x) color += colorAt(x, y);
       }
       sum += color;

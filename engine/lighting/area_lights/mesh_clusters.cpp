@@ -7,6 +7,7 @@
 
 #include "engine/runtime/axes.h"
 #include "engine/runtime/color_math.h"
+#include "engine/runtime/error_state.h"
 #include "engine/runtime/vector_math.h"
 
 namespace engine {
@@ -46,7 +47,7 @@ class Clustering {
     std::ranges::fill(clusterOf, uint8_t{0});
     std::array<Spread, kMostClusters> spreads = {Measure(0)};
     int count = 1;
-    while (count < kMostClusters) {
+    while (count < kMostClusters && CheckHostCallback()) {
       const auto widest = std::max_element(spreads.begin(), spreads.begin() + count,
                                            [](auto& a, auto& b) { return a.deviation < b.deviation; });
       if (!(widest->deviation > 0)) break;
@@ -56,7 +57,10 @@ class Clustering {
       spreads[size_t(count)] = Measure(count);
       ++count;
     }
-    for (int i = 0; i < count; ++i) clusters[i] = Join(i, spreads[size_t(i)]);
+    for (int i = 0; i < count; ++i) {
+      if (!CheckHostCallback()) return false;
+      clusters[i] = Join(i, spreads[size_t(i)]);
+    }
     clusters.count = count;
     return true;
   }

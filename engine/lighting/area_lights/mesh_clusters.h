@@ -12,7 +12,7 @@ struct MeshLightCluster {
   double radius = 0;     // of what the square stands for
 };
 
-// A few of them for all facets. False without memory.
+// A few of them for all facets. False without memory, or when the run stops.
 bool MeshLightFindClusters(const GrowArray<MeshLightFacet>& facets, GrowArray<MeshLightCluster>& clusters);
 
 }  // namespace engine

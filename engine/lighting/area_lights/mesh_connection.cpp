@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <tuple>
 #include <utility>
 
+#include "engine/runtime/long_sorting.h"
 #include "engine/runtime/vector_math.h"
 
 namespace engine {
@@ -41,9 +43,9 @@ struct Connections {
   bool Allocate() {
     return edges.Reserve(4 * count) && neighbors.Reserve(4 * count) && waiting.Reserve(count);
   }
-  void FindNeighbors();
+  bool FindNeighbors();  // false when the run stops
   void FindComponents(int32_t& nextComponent);
-  int64_t MergeTriangles();  // how many facets are left
+  void MergeTriangles();  // leaves facets without a source
 };
 
 Point InSteps(const Point& place) {
@@ -52,8 +54,8 @@ Point InSteps(const Point& place) {
   return {steps(place.x), steps(place.y), steps(place.z)};
 }
 
-void Connections::FindNeighbors() {
-  for (int64_t i = 0; i < count; ++i) {
+bool Connections::FindNeighbors() {
+  for (int64_t i = 0; i < count && CheckHostNowAndThen(i); ++i) {
     const MeshLightFacet& facet = facets[i];
     const std::span corners = facet.Corners();
     for (size_t edge = 0; edge < corners.size(); ++edge) {
@@ -64,13 +66,15 @@ void Connections::FindNeighbors() {
     }
   }
   std::fill_n(neighbors.items, 4 * count, kNone);
-  std::sort(edges.begin(), edges.end());
-  for (int64_t i = 1; i < edges.count; ++i) {
+  const auto sort = [&](auto isBefore) { std::sort(edges.begin(), edges.end(), isBefore); };
+  if (!SortWithTurns(edges.count, std::less<Edge>(), sort)) return false;
+  for (int64_t i = 1; i < edges.count && CheckHostNowAndThen(i); ++i) {
     const int64_t a = edges[i - 1].number, b = edges[i].number;
     if (edges[i - 1].Ends() != edges[i].Ends() || a / 4 == b / 4 || neighbors[a] != kNone) continue;
     neighbors[a] = b;
     neighbors[b] = a;
   }
+  return true;
 }
 
 void Connections::FindComponents(int32_t& nextComponent) {
@@ -78,9 +82,10 @@ void Connections::FindComponents(int32_t& nextComponent) {
     facets[facet].component = nextComponent;
     waiting[waiting.count++] = facet;
   };
-  for (int64_t i = 0; i < count; ++i) {
+  int64_t visited = 0;
+  for (int64_t i = 0; i < count && !errors.AbortFlag; ++i) {
     if (facets[i].component >= 0) continue;
-    for (visit(i); waiting.count > 0;) {
+    for (visit(i); waiting.count > 0 && CheckHostNowAndThen(visited++);) {
       const int64_t facet = waiting[--waiting.count];
       for (int edge = 0; edge < 4; ++edge) {
         const int64_t neighbor = neighbors[4 * facet + edge];
@@ -102,10 +107,10 @@ int LongestEdge(const MeshLightFacet& triangle) {
 }
 
 // A triangle joins the one behind its longest edge, when both lie in one plane.
-int64_t Connections::MergeTriangles() {
+void Connections::MergeTriangles() {
   constexpr float kInPlane = 0.98f;
   const auto isFree = [](const MeshLightFacet& facet) { return facet.source[0] && !facet.isQuad; };
-  for (int64_t i = 0; i < count; ++i) {
+  for (int64_t i = 0; i < count && CheckHostNowAndThen(i); ++i) {
     MeshLightFacet& facet = facets[i];
     if (!isFree(facet)) continue;
     const int longest = LongestEdge(facet);
@@ -116,23 +121,24 @@ int64_t Connections::MergeTriangles() {
     facet.MergeTriangle(neighbor, longest, int(edge % 4));
     neighbor.source[0] = nullptr;
   }
-  return std::remove_if(facets, facets + count,
-                        [](const MeshLightFacet& facet) { return !facet.source[0]; }) -
-         facets;
 }
 
 }  // namespace
 
 bool MeshLightConnect(GrowArray<MeshLightFacet>& facets, int64_t first, int32_t& nextComponent) {
   Connections connections(facets.items + first, facets.count - first);
-  if (!connections.Allocate()) return false;
-  connections.FindNeighbors();
+  if (!connections.Allocate() || !connections.FindNeighbors()) return false;
   connections.FindComponents(nextComponent);
-  facets.count = first + connections.MergeTriangles();
-  std::stable_sort(
-      facets.begin() + first, facets.end(),
-      [](const MeshLightFacet& a, const MeshLightFacet& b) { return a.component < b.component; });
-  return true;
+  connections.MergeTriangles();
+  facets.KeepIf([](const MeshLightFacet& facet) { return facet.source[0] != nullptr; }, first);
+
+  const std::span<MeshLightFacet> group(facets.begin() + first, facets.end());
+  const auto isBefore = [](const MeshLightFacet& a, const MeshLightFacet& b) {
+    return a.component < b.component;
+  };
+  return std::ranges::is_sorted(group, isBefore) ||
+         SortWithTurns(int64_t(group.size()), isBefore,
+                       [=](auto compare) { std::stable_sort(group.begin(), group.end(), compare); });
 }
 
 }  // namespace engine

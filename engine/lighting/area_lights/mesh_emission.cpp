@@ -5,6 +5,7 @@
 #include "engine/raytracing/hit_shading.h"
 #include "engine/raytracing/ray_tracer.h"
 #include "engine/runtime/color_math.h"
+#include "engine/runtime/error_state.h"
 #include "engine/runtime/random_numbers.h"
 #include "engine/runtime/rounding.h"
 #include "engine/runtime/vector_math.h"
@@ -54,7 +55,7 @@ Color3 MeshLightEmission(const MeshLightFacet& facet, double sampleCount) {
     const int count = IsEven(*source.group) ? 1 : std::max(TruncateToInt(sampleCount * share + 0.5), 1);
     FacetPlace place{facet.lastVertex[triangle], 1 / 3.0, 1 / 3.0};
     Color3 sum;
-    for (int i = 0; i < count; ++i) {
+    for (int i = 0; i < count && CheckHostCallback(); ++i) {
       sum += EmittedColorAt(ray, source, place, facet.normal);
       place.u = random.Fraction(), place.v = random.Fraction();
       if (place.u + place.v > 1) place.u = 1 - place.u, place.v = 1 - place.v;

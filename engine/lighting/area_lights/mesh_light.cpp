@@ -96,12 +96,12 @@ class MeshSampling {
 
   bool Run() {
     double light = 0, weight = 0;
-    for (int64_t i = 0; i < facets.count; ++i) {
+    const bool hasSeenAll = ForEachWithTurns(facets.count, [&](int64_t i) {
       const SeenPart& part = seen.parts[size_t(i)] = See(facets[i]);
       light += part.light;
       weight += part.weight;
-    }
-    if (!(weight > 0)) return false;
+    });
+    if (!hasSeenAll || !(weight > 0)) return false;
     const double rays = query.RayBudget(query.sampler.shape->primarySamples, weight);
     // Each piece of the mesh has its own rays, unless it fell into dust.
     separatesComponents = facets[facets.count - 1].component < rays;
@@ -168,6 +168,7 @@ class MeshSampling {
   void SampleTriangle(const MeshLightFacet& facet, const Triangle& triangle, double area, int64_t count) {
     const auto& [a, b, c] = Turned(triangle);
     if (count > 1) {
+      if (!CheckHostCallback()) return;
       const int64_t first = count / 2;
       const double share = double(first) / double(count);
       const Point cut = Between(a, b, share);

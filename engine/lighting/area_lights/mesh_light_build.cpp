@@ -1,6 +1,5 @@
 #include "engine/lighting/area_lights/mesh_light_build.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "common/four_char_code.h"
@@ -33,7 +32,7 @@ static bool AddPolygons(const GroupRec& group, bool normalsAreTurned, GrowArray<
     if (polygon.VertexCount() >= 3 && facet.FromPolygon(polygon, normalsAreTurned)) {
       hasRoom = facets.Append(facet);
     }
-    return hasRoom;
+    return hasRoom && CheckHostNowAndThen(facets.count);
   });
   return hasRoom;
 }
@@ -44,7 +43,7 @@ static bool AddGroups(const GroupList& list, const LightRec& light, int32_t& nex
     ReportOutOfMemory(kTag, 1, size);
     return false;
   };
-  for (const GroupRec* group = list.first; group; group = group->next) {
+  for (const GroupRec* group = list.first; group && !errors.AbortFlag; group = group->next) {
     if (!ShdwGroupLinkedToLight(*group, light) || !Glows(*group)) continue;
     const int64_t first = facets.count;
     if (!AddPolygons(*group, light.flags3 & kLightMeshFlipped, facets)) return fail(333);
@@ -67,11 +66,11 @@ static void ShadeFacets(const LightRec& light) {
   GrowArray<MeshLightFacet>& facets = light.sampler->facets;
   const double samplesPerArea = kSamplesPerFacet * double(facets.count) / TotalArea(facets);
   for (MeshLightFacet& facet : facets) {
+    if (errors.AbortFlag) return;
     facet.color = light.color * MeshLightEmission(facet, facet.area * samplesPerArea + 1);
     facet.brightness = LargestPart(facet.color);
   }
-  const auto isDark = [](const MeshLightFacet& facet) { return !(facet.brightness > kDark); };
-  facets.count = std::remove_if(facets.begin(), facets.end(), isDark) - facets.begin();
+  facets.KeepIf([](const MeshLightFacet& facet) { return facet.brightness > kDark; });
 }
 
 bool MeshLightBuild(LightRec& light) {
@@ -102,7 +101,8 @@ static void MeshLightReferenceWeight(const LightRec& light) {
   weight = 0;
   if (!(sampler.optimizationDistance > 0)) return;
   const double distance = 2 * sampler.optimizationDistance;
-  for (const MeshLightFacet& facet : sampler.facets) {
+  for (int64_t i = 0; i < sampler.facets.count && CheckHostNowAndThen(i); ++i) {
+    const MeshLightFacet& facet = sampler.facets[i];
     const Point place = PointAlong(facet.center, PointFromVec3(facet.normal), distance);
     weight += facet.brightness * MeshLightWeighFacet(light, facet, place).weight;
   }

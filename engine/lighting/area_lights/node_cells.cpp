@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/lighting/radical_inverse.h"
+#include "engine/runtime/long_sorting.h"
 
 namespace engine {
 
@@ -26,13 +27,16 @@ void Split(std::span<NodeCell> cells) {
   const NodeCell whole = cells.front();
   const Axis& axis = whole.top - whole.bottom > whole.right - whole.left ? kUp : kAcross;
   const double start = whole.*axis.start, end = whole.*axis.end;
-  std::ranges::stable_sort(cells, {}, axis.point);
 
   const size_t half = cells.size() / 2;
-  const double cut = start + double(half) * (end - start) / double(cells.size());
-  const double median = (cells[half - 1].*axis.point + cells[half].*axis.point) / 2;
-  const double stretch = median > start ? (cut - start) / (median - start) : 1;
   const std::span first = cells.first(half), second = cells.subspan(half);
+  const auto isBefore = [&](const NodeCell& a, const NodeCell& b) { return a.*axis.point < b.*axis.point; };
+  const auto halve = [&](auto compare) { std::ranges::nth_element(cells, second.begin(), compare); };
+  if (!SortWithTurns(int64_t(cells.size()), isBefore, halve)) return;
+  const double last = std::ranges::max(first, isBefore).*axis.point;
+  const double cut = start + double(half) * (end - start) / double(cells.size());
+  const double median = (last + second.front().*axis.point) / 2;
+  const double stretch = median > start ? (cut - start) / (median - start) : 1;
   for (NodeCell& cell : first) {
     cell.*axis.end = cut;
     cell.*axis.point = start + stretch * (cell.*axis.point - start);
@@ -49,7 +53,7 @@ void Split(std::span<NodeCell> cells) {
 
 void StratifyCells(std::span<NodeCell> cells, double width, double height) {
   const auto count = int64_t(cells.size());
-  for (int64_t i = 0; i < count; ++i) {
+  for (int64_t i = 0; i < count && CheckHostNowAndThen(i); ++i) {
     const auto [x, y] = HammersleyPoint(i, count);
     cells[size_t(i)] = {x * width, y * height, -width / 2, width / 2, -height / 2, height / 2};
   }

@@ -5,6 +5,7 @@
 #include <span>
 
 #include "engine/lighting/area_lights/seen_part.h"
+#include "engine/runtime/error_state.h"
 #include "engine/runtime/random_numbers.h"
 
 namespace engine {
@@ -51,7 +52,7 @@ void PartSampling::Run(SeenParts& seen, bool castsRays, bool takesBack, Light& s
   double earned = 0, joinedShare = 0, rest = 0;
   const auto finishGroup = [&](double left) {
     if (surface.Sample(chosen, castsRays)) {
-      for (int64_t i = 0; i < joinedCount; ++i) {
+      for (int64_t i = 0; i < joinedCount && CheckHostNowAndThen(i); ++i) {
         if (seen.joined[i] != chosen) surface.Sample(seen.joined[i], false);
       }
     }
@@ -59,14 +60,14 @@ void PartSampling::Run(SeenParts& seen, bool castsRays, bool takesBack, Light& s
     joinedShare = 0, earned = left;
   };
 
-  for (int64_t i = 0; i < int64_t(seen.parts.size()); ++i) {
+  ForEachWithTurns(int64_t(seen.parts.size()), [&](int64_t i) {
     const SeenPart& part = seen.parts[size_t(i)];
     const double share = rays * part.weight / weight, lightShare = rays * part.light / light;
-    if (!(std::max(share, lightShare) >= leastShare)) continue;
+    if (!(std::max(share, lightShare) >= leastShare)) return;
     if (part.cosine < 0 && !takesBack) {
       // Some of it may reach above the horizon.
       if (lightShare >= 2) surface.SampleOften(i, int64_t(lightShare));
-      continue;
+      return;
     }
     if (share >= 1) {
       const auto count = int64_t(share + rest);
@@ -76,7 +77,7 @@ void PartSampling::Run(SeenParts& seen, bool castsRays, bool takesBack, Light& s
       } else {
         surface.SampleOften(i, count);
       }
-      continue;
+      return;
     }
     // Each stands for all of them as often as its share says: only then are shadows right in the mean.
     seen.joined[joinedCount++] = i;
@@ -88,7 +89,7 @@ void PartSampling::Run(SeenParts& seen, bool castsRays, bool takesBack, Light& s
     } else if (earned > groupingShare || surface.EndsGroup(i)) {
       finishGroup(0);
     }
-  }
+  });
   if (chosen >= 0) finishGroup(0);
 }
 

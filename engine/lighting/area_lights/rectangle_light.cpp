@@ -89,14 +89,14 @@ class RectangleSampling {
   [[gnu::flatten]] bool Run() {
     const GrowArray<AreaLightNode>& nodes = query.sampler.nodes;
     double light = 0, weight = 0, distance = 0;
-    for (int64_t i = 0; i < nodes.count; ++i) {
+    const bool hasSeenAll = ForEachWithTurns(nodes.count, [&](int64_t i) {
       // Made in its place: a copy would have to wait for it.
       const SeenPart& part = *new (&seen.parts[size_t(i)]) SeenPart(See(nodes[i]));
       light += part.light;
       distance += part.distance * part.light;
       weight += part.weight;
-    }
-    if (!(weight > 0)) return false;
+    });
+    if (!hasSeenAll || !(weight > 0)) return false;
     if (query.light.falloff) falloff = FalloffNormalised(*query.light.falloff, distance / light);
 
     const double rays = query.RayBudget(double(nodes.count), weight);
@@ -113,7 +113,7 @@ class RectangleSampling {
     const AreaLightNode& node = query.sampler.nodes[i];
     const auto columns = int64_t(std::sqrt(double(count))), rows = count / columns;
     const float halfWidth = node.halfWidth / float(columns), halfHeight = node.halfHeight / float(rows);
-    for (int64_t row = 0; row < rows; ++row) {
+    for (int64_t row = 0; row < rows && CheckHostCallback(); ++row) {
       for (int64_t column = 0; column < columns; ++column) {
         const AreaLightNode cell = view.Node(node.x - node.halfWidth + float(2 * column + 1) * halfWidth,
                                              node.y - node.halfHeight + float(2 * row + 1) * halfHeight,

@@ -1,3 +1,4 @@
+#include <chrono>
 #include <map>
 
 #include "tests/engine/pictures/picture_of.h"
@@ -68,4 +69,55 @@ TEST_F(Interrupts, EndTheRunAtOnce) {
     EXPECT_FALSE(folder.Has("out.png"));
     EXPECT_GE(turnsLeft, -1) << "goes on after turn " << stop;  // the last one shows how the run ended
   }
+}
+
+namespace {
+
+// A single sample of a wall, with a lamp before it that may ask for any number of samples itself.
+class InterruptsOfLamps : public Interrupts {
+ protected:
+  InterruptsOfLamps() {
+    frame.settings.width = frame.settings.height = 1;
+    frame.settings.format = k32Bits | kNoAntialiasing;
+    frame.groups.clear();
+    Add(Square(20, 5, kWhite), Surface());
+    Add(Square(1, 0, kWhite), Surface{.luminosity = 255});
+    frame.groups.back().lights = {0};
+  }
+
+  std::map<std::string, int> CountTurns(const Light& lamp, int stopAt) {
+    frame.lights = {lamp};
+    frame.lights[0].kind = Light::point;
+    return Interrupts::CountTurns(stopAt);
+  }
+};
+
+}  // namespace
+
+TEST_F(InterruptsOfLamps, ComeWithinASample) {
+  constexpr int kSide = 400, kFewest = 100;
+  const struct {
+    const char* name;
+    Light lamp;
+  } cases[] = {
+      {"groups", {.area = AreaLight{.samples = kSide * kSide, .source = AreaLight::groups}}},
+      {"a rectangle", {.rayShadows = RayShadows(), .area = AreaLight{.samples = kSide * kSide}}},
+      {"a ball", {.rayShadows = RayShadows(), .ball = BallLight{.samplesOnASide = kSide}}},
+  };
+  for (const auto& [name, lamp] : cases) {
+    std::map<std::string, int> found = CountTurns(lamp, 0);
+    EXPECT_EQ(run.error, "") << run.message;
+    EXPECT_GE(found["Shading Surfaces"], kFewest) << name;
+    if (lamp.rayShadows) EXPECT_GE(found["Calculating Surfaces"], kFewest) << name << " is made";
+  }
+}
+
+TEST_F(InterruptsOfLamps, EndASampleAtOnce) {
+  using Clock = std::chrono::steady_clock;
+  const Clock::time_point start = Clock::now();
+  CountTurns(
+      {.rayShadows = RayShadows(), .area = AreaLight{.samples = INT32_MAX, .source = AreaLight::groups}},
+      10'000);
+  EXPECT_TRUE(run.aborted);
+  EXPECT_LT(Clock::now() - start, std::chrono::seconds(10));
 }
