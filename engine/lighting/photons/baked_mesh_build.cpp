@@ -138,6 +138,7 @@ class MeshBuilder {
     }
     leastDistance = photonDisplay.leastDistance;
     if (!(leastDistance > 0)) {  // then the longest edge alone tells how fine the mesh is
+      leastDistance = 0;
       for (const Side& side : sides) leastDistance = std::max(leastDistance, side.length);
       leastDistance /= photonDisplay.edgeParts;
     }

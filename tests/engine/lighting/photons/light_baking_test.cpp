@@ -124,7 +124,7 @@ TEST(LightBaking, KeepsEvenLight) {
                             {{-4, 4, 0}, {4, 4, 0}, {4, -4, 0}, {-4, -4, 0}},  // seen from its other side
                             {{-4, -4, 0}, {2, -3, 0}, {4, 3, 0}, {-3, 1, 0}},
                             {{-4, -0.3, 0}, {4, -0.3, 0}, {3, 0.3, 0}}};
-  for (const float leastDistance : {0.1f, 0.37f, 0.5f, 3.0f, 0.0f}) {
+  for (const float leastDistance : {0.1f, 0.37f, 0.5f, 3.0f, 0.0f, NAN}) {
     for (const double angle : {0.0, 0.4, 2.0}) {
       for (const Corners& shape : shapes) {
         BakingScene scene;
