@@ -4,11 +4,14 @@
 #include <bit>
 #include <cmath>
 #include <numbers>
+#include <tuple>
+#include <utility>
 
 #include "common/four_char_code.h"
 #include "engine/lighting/caustics/light_lattice.h"
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/error_state.h"
+#include "engine/runtime/long_sorting.h"
 
 namespace engine {
 
@@ -60,17 +63,36 @@ static uint64_t KeyAt(const CausticMap& map, const Vec3& place) {
   return KeyOf(CellOn(map, &Point::x, point), CellOn(map, &Point::y, point), CellOn(map, &Point::z, point));
 }
 
-static void SortPhotons(CausticMap& map) {
-  std::ranges::sort(map.photons, {}, [&](const CausticPhoton& photon) { return KeyAt(map, photon.place); });
+// First a cell for each photon, which is quicker to sort.
+static bool SortKeys(CausticMap& map) {
+  const auto& [photons, cells] = std::tie(map.photons, map.cells);
+  if (!photons.Reserve(photons.count) || !cells.Reserve(photons.count + 1)) return false;
+  cells.count = photons.count;
+  for (int64_t i = 0; i < cells.count && CheckHostNowAndThen(i); ++i) {
+    cells[i] = {KeyAt(map, photons[i].place), i};
+  }
+  const auto isBefore = [](const CausticCell& a, const CausticCell& b) { return a.key < b.key; };
+  return SortWithTurns(cells.count, isBefore, [&](auto compare) { std::ranges::sort(cells, compare); });
 }
 
-static bool FindCells(CausticMap& map) {
-  for (int64_t i = 0; i < map.photons.count; ++i) {
-    const uint64_t key = KeyAt(map, map.photons[i].place);
-    if (i > 0 && map.cells[map.cells.count - 1].key == key) continue;
-    if (!map.cells.Append({key, i})) return false;
+// Each to its cell, which tells where it was, and then where the one went that was there.
+static void MovePhotons(CausticMap& map) {
+  const auto& [photons, cells] = std::tie(map.photons, map.cells);
+  for (int64_t i = 0; i < cells.count && CheckHostNowAndThen(i); ++i) {
+    int64_t& place = cells[i].first;
+    while (place < i) place = cells[place].first;
+    std::swap(photons[i], photons[place]);
   }
-  return map.cells.Append({UINT64_MAX, map.photons.count});
+}
+
+static bool JoinCells(CausticMap& map) {
+  GrowArray<CausticCell>& cells = map.cells;
+  int64_t count = 0;
+  for (int64_t i = 0; i < cells.count && CheckHostNowAndThen(i); ++i) {
+    if (count == 0 || cells[count - 1].key != cells[i].key) cells[count++] = {cells[i].key, i};
+  }
+  cells[count++] = {UINT64_MAX, map.photons.count};
+  return cells.Reserve(cells.count = count);
 }
 
 // Most places have no photons near them, which one bit tells without a search.
@@ -89,7 +111,8 @@ static bool MarkSurroundings(CausticMap& map) {
   if (!map.surroundings.Reserve(words)) return false;
   map.surroundings.count = words;
   std::ranges::fill(map.surroundings, 0);
-  for (const CausticCell& cell : map.cells) {
+  for (int64_t i = 0; i < map.cells.count && CheckHostNowAndThen(i); ++i) {
+    const CausticCell& cell = map.cells[i];
     for (const int x : {-1, 0, 1}) {
       for (const int y : {-1, 0, 1}) {
         for (const int z : {-1, 0, 1}) {
@@ -108,8 +131,9 @@ static bool HasSurroundings(const CausticMap& map, uint64_t key) {
 }
 
 static bool SortMap(CausticMap& map) {
-  SortPhotons(map);
-  return FindCells(map) && MarkSurroundings(map);
+  if (!SortKeys(map)) return false;
+  MovePhotons(map);
+  return JoinCells(map) && MarkSurroundings(map);
 }
 
 void CausticIndexMap(CausticMap& map) {
