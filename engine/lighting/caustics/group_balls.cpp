@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "engine/raytracing/tree/facet_parts.h"
+#include "engine/runtime/error_state.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/record_stores.h"
 
@@ -26,9 +27,10 @@ Ball BallAround(const GroupRec& group) {
 
 template <class Visit>
 static void ForEachPolygon(const GroupRec& group, Visit visit) {
+  int64_t round = 0;
   ForEachRecord<FacetRec>(group.facets, [&](FacetRec& facet) {
     if (facet.VertexCount() >= 3) visit(facet);
-    return true;
+    return CheckHostNowAndThen(round++);
   });
 }
 
@@ -57,7 +59,9 @@ struct Cluster {
   }
   Cluster Within(const SpaceBox& cell) const {
     Cluster part;
-    for (FacetRec* const polygon : polygons) part.Include(*polygon, cell);
+    for (size_t i = 0; i < polygons.size() && CheckHostNowAndThen(int64_t(i)); ++i) {
+      part.Include(*polygons[i], cell);
+    }
     return part;
   }
 };

@@ -50,7 +50,7 @@ bool GiDirectionSet::Build(int32_t count, float coneAngle) {
     wanted += RingShare(ring * step, step);
     const int32_t inRing = std::max(kLeastInRing, TruncateToInt(scale * wanted - double(cone.count)));
     const double start = kPi * random.Offset();
-    for (int32_t i = 0; i < inRing; ++i) {
+    for (int32_t i = 0; i < inRing && CheckHostNowAndThen(i); ++i) {
       const double around = i * 2 * kPi / inRing + start, away = (i % 2 == 0 ? ring : ring - 0.5) * step;
       const double sine = std::sin(away);
       if (!cone.Append(
@@ -167,7 +167,7 @@ Color3 GiDirectionSet::Highlights(const ShadingSampleRec& place) const {
   Color3 sum;
   if (!IsImage() || cone.settings->enabled == 0) return sum;
   if (!SetupGlossyCone(cone, *place.group, place.eye, normal)) return sum;
-  for (int32_t i = 0; i < Count(); ++i) {
+  for (int32_t i = 0; i < Count() && CheckHostNowAndThen(i); ++i) {
     if (!found[i].isUsed || HighestPart(found[i].surroundings) <= kFaintestLight) continue;
     image.Illuminate(image.samples[i], cone, found[i].surroundings, sum);
   }
@@ -185,7 +185,7 @@ void GiDirectionSet::FinishImageLight(GatheredLight& light) const {
 SeenLight GiDirectionSet::Combine(const ShadingSampleRec& place) {
   LightSum surroundings, surfaces;
   float surfacesWeight = 0;
-  for (int32_t i = 0; i < Count(); ++i) {
+  for (int32_t i = 0; i < Count() && CheckHostNowAndThen(i); ++i) {
     GiDirection& direction = found[i];
     if (!direction.isUsed) continue;
     AccumulationApply(direction.surfaces, i);

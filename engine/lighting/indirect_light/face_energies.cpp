@@ -4,6 +4,7 @@
 
 #include "engine/maps/texels/texel_reader.h"
 #include "engine/runtime/color_math.h"
+#include "engine/runtime/error_state.h"
 
 namespace engine {
 
@@ -49,7 +50,7 @@ bool FaceEnergies::Measure() {
   for (uint32_t face = 0; face < image.faceCount; ++face) {
     if (!texels[face].Reserve(int64_t{width} * height)) return false;
     float* energy = texels[face].items;
-    for (int32_t y = 0; y < height; ++y) {
+    for (int32_t y = 0; y < height && CheckHostCallback(); ++y) {
       ReadRow(measured, int32_t(face), y, 0, width);
       for (const AlphaColor& texel : row) energies[face] += * energy++ = HighestPart(texel.color);
     }
@@ -89,7 +90,7 @@ bool FaceEnergies::Split(int32_t face, int64_t lights, GrowArray<SplitRegion>& r
 
 AlphaColor FaceEnergies::SumOf(int32_t face, const SplitRegion& region) {
   double room = 0, red = 0, green = 0, blue = 0;
-  for (int32_t y = region.top; y < region.bottom; ++y) {
+  for (int32_t y = region.top; y < region.bottom && CheckHostCallback(); ++y) {
     ReadRow(image, face, y, region.left, region.right);
     for (const auto& [alpha, color] : row) {
       room += alpha, red += color.red, green += color.green, blue += color.blue;

@@ -6,6 +6,7 @@
 
 #include "engine/lighting/indirect_light/face_energies.h"
 #include "engine/runtime/color_math.h"
+#include "engine/runtime/error_state.h"
 #include "engine/runtime/random_numbers.h"
 #include "engine/runtime/vector_math.h"
 
@@ -28,6 +29,7 @@ class LightCutter {
   // False without memory; the light may have some already.
   bool Cut(HdriLight& light) {
     samples.count = parts.count = 0;
+    directionCount = 0;
     const FaceEnergies::Shares shares = energies.ShareLightsAmongFaces(light.count);
     for (int32_t face = 0; face < int32_t(shares.size()); ++face) {
       if (shares[size_t(face)] > 0 && !CutFace(face, shares[size_t(face)])) return false;
@@ -49,24 +51,27 @@ class LightCutter {
     double room = 0;
     for (const SplitRegion& region : regions) {
       const AlphaColor sum = energies.SumOf(face, region);
+      if (errors.AbortFlag) return false;
       room += sum.alpha;
       if (!parts.Append({face, region}) || !samples.Append({.color = sum.color, .weight = sum.alpha}))
         return false;
     }
     const double mean = room / double(regions.count);
-    for (HdriLightSample& sample : std::span(samples.items + first, samples.end())) {
+    for (int64_t i = first; i < samples.count; ++i) {
+      if (!CheckHostNowAndThen(i)) return false;
+      HdriLightSample& sample = samples[i];
       sample.weight = mean > 0 ? float(sample.weight / mean) : 0;
       sample.directionCount = uint32_t(std::clamp(kMeanDirections * sample.weight, kFewest, kMost));
+      directionCount += sample.directionCount;
     }
     return true;
   }
 
   bool FillDirections(HdriLight& light) {
-    uint64_t count = 0;
-    for (const HdriLightSample& sample : samples) count += sample.directionCount;
-    auto* next = static_cast<Vec3*>(EngineAlloc(count * sizeof(Vec3)));
+    auto* next = static_cast<Vec3*>(EngineAlloc(directionCount * sizeof(Vec3)));
     if (!next) return false;
     for (int64_t i = 0; i < samples.count; ++i) {
+      if (!CheckHostNowAndThen(i)) return false;
       samples[i].directions = next;
       next += samples[i].directionCount;
       Scatter(samples[i], parts[i], uint32_t(i));
@@ -101,6 +106,7 @@ class LightCutter {
     double most = 0;
     for (int32_t i = 0; i < light.count; ++i) {
       if (isTried[i]) continue;
+      if (!CheckHostCallback()) return false;
       double sum = 0;
       for (int32_t j = 0; j < light.count; ++j) {
         const float cosine = Vec3Dot(light.samples[i].directions[0], light.samples[j].directions[0]);
@@ -120,6 +126,7 @@ class LightCutter {
   GrowArray<SplitRegion> regions;  // of a face
   GrowArray<Part> parts;           // of all faces, with a sample for each
   GrowArray<HdriLightSample> samples;
+  uint64_t directionCount = 0;  // of all samples
 };
 
 void FreeLight(HdriLight& light) {

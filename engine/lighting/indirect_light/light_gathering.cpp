@@ -95,13 +95,14 @@ static Color3 SurroundingsAt(const GiDirectionSet& set, int32_t i, const Vec3& t
 static SeenLight LookAround(ShadingSampleRec& place, GiDirectionSet& set, uint32_t seed) {
   set.Orient(seed, place.normal, PlaneNormal(*place.facet));
   AccumulationBegin(set.Count());
-  for (int32_t i = 0; i < set.Count(); ++i) {
+  for (int32_t i = 0; i < set.Count() && CheckHostNowAndThen(i); ++i) {
     GiDirection* direction = set.Direction(i);
     if (!direction) continue;
     AccumulationBeginDirection(i);
     const Color3 open = GillTraceGatherRay(place, direction->towards, direction->surfaces);
     if (HighestPart(open) > 0) direction->surroundings = open * SurroundingsAt(set, i, direction->towards);
   }
+  if (errors.AbortFlag) return {};
   AccumulationFinish();
   return set.Combine(place);
 }

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <utility>
 
 #include "engine/lighting/photons/baked_light.h"
 #include "engine/lighting/photons/baking_normals.h"
 #include "engine/lighting/photons/facet_edges.h"
 #include "engine/lighting/photons/photon_display.h"
+#include "engine/runtime/long_sorting.h"
 #include "engine/runtime/vector_math.h"
 #include "engine/scene/record_stores.h"
 
@@ -113,7 +115,7 @@ class MeshBuilder {
   void ForEachFacet(Visit visit) {
     const uint32_t* vertices = corners.items;
     ForEachRecord<const FacetRec>(group.facets, [&](const FacetRec& facet) {
-      if (errors.AbortFlag) return false;
+      if (!CheckHostCallback()) return false;
       visit(facet, vertices);
       vertices += 4;
       return true;
@@ -126,7 +128,7 @@ class MeshBuilder {
     ForEachFacet([this](const FacetRec& facet, const uint32_t* vertices) {
       AddTriangleEdges({vertices, size_t(facet.VertexCount())}, edges);
     });
-    std::ranges::sort(edges);
+    SortWithTurns(edges.count, std::less<>(), [&](auto isBefore) { std::ranges::sort(edges, isBefore); });
     edges.count = std::unique(edges.begin(), edges.end()) - edges.begin();
   }
 
@@ -214,7 +216,7 @@ class MeshBuilder {
     Divide(half(end, nearStart), level + 1);
     const int64_t second = words.count;
     Divide(half(start, nearEnd), level + 1);
-    if (!errors.AbortFlag) WriteHead(place, uint32_t(edge), second);
+    if (CheckHostCallback()) WriteHead(place, uint32_t(edge), second);
   }
 
   static int LongestDividedSide(const Triangle& triangle) {

@@ -1,6 +1,10 @@
 #include "engine/lighting/photons/facet_edges.h"
 
+#include <algorithm>
+#include <functional>
+
 #include "engine/lighting/photons/photon_memory.h"
+#include "engine/runtime/long_sorting.h"
 #include "engine/scene/record_stores.h"
 
 namespace engine {
@@ -32,7 +36,7 @@ bool ListEdges(GroupRec& group, decltype(AddPolygonEdges)& add, GrowArray<uint64
     for (int i = 0; i < count; ++i) vertices[i] = ClcsVertexIndex(&group, facet.vertex[i]);
     return add({vertices, size_t(count)}, edges);
   });
-  std::ranges::sort(edges);
+  SortWithTurns(edges.count, std::less<>(), [&](auto isBefore) { std::ranges::sort(edges, isBefore); });
   return !errors.AbortFlag;
 }
 

@@ -79,6 +79,7 @@ class MeshEmission {
     double area = 0;
     int64_t given = 0;
     for (const MeshLightFacet& facet : sampler.facets) {
+      if (errors.AbortFlag) return;
       area += facet.area;
       const int64_t due = TruncateToInt(std::nearbyint(source.settings.count * area / sampler.emittingArea));
       const int64_t first = TruncateToInt(std::nearbyint(double(due - given) * facet.firstShare));

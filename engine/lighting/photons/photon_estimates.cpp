@@ -24,13 +24,12 @@ using Range = PhotonSearch::Range;
 
 // A comparison with what is no number would break the order of all others.
 static void DropStrayPhotons(GrowArray<Photon>& photons) {
-  const auto isStray = [](const Photon& photon) {
+  photons.KeepIf([](const Photon& photon) {
     const auto& [x, y, z] = photon.place;
     const uint32_t light = photon.path & Photon::kLight;
-    return !std::isfinite(x) || !std::isfinite(y) || !std::isfinite(z) || light >= photonMap.lights.count ||
-           !photonMap.lights[light].light;
-  };
-  photons.count = std::remove_if(photons.begin(), photons.end(), isStray) - photons.begin();
+    return std::isfinite(x) && std::isfinite(y) && std::isfinite(z) && light < photonMap.lights.count &&
+           photonMap.lights[light].light;
+  });
 }
 
 static void SetRanges(const LightPhotonSettings& settings, Range (&ranges)[LightPhotonSettings::kRanges]) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/runtime/long_sorting.h"
 #include "engine/runtime/progress.h"
 
 namespace engine {
@@ -23,12 +24,13 @@ void BuildPhotonTree(std::span<Photon> photons, ProgressMeter& progress) {
     ProgressMeterAdd(progress, photons.size());
     return PhotonColumns::Arrange(photons);
   }
-  if (!CheckHostCallback()) return;
   const uint32_t axis = LongestAxis(photons);
   const auto middle = photons.begin() + ptrdiff_t(photons.size() / 2);
-  std::ranges::nth_element(photons, middle, {}, [at = photon_tree::kAxes[axis]](const Photon& photon) {
-    return photon.place.*at;
-  });
+  const auto isBefore = [at = photon_tree::kAxes[axis]](const Photon& a, const Photon& b) {
+    return a.place.*at < b.place.*at;
+  };
+  const auto halve = [&](auto compare) { std::ranges::nth_element(photons, middle, compare); };
+  if (!SortWithTurns(int64_t(photons.size()), isBefore, halve)) return;
   middle->path = (middle->path & ~Photon::kAxis) | axis << 14;
   PhotonColumns::Arrange({middle, 1});
   BuildPhotonTree({photons.begin(), middle}, progress);

@@ -48,7 +48,7 @@ struct DiscPoints {
   bool IsOnDisc(const Point& point) const { return PointLength(point) <= radius; }
   int64_t CountOnDisc() const {
     int64_t found = 0;
-    for (int64_t i = 0; i < count; ++i) found += IsOnDisc(At(i));
+    for (int64_t i = 0; i < count && CheckHostNowAndThen(i); ++i) found += IsOnDisc(At(i));
     return found;
   }
 };
@@ -86,6 +86,7 @@ void EmitFromRectangle(PhotonSource& source) {
   fan.first = 1;
   const double sent = std::ceil(fan.count);
   for (const AreaLightNode& node : sampler.nodes) {
+    if (errors.AbortFlag) return;
     fan.from = view.At(node.x, node.y);
     fan.start = source.random.Fraction();
     // Nodes may differ in size: those that follow a picture, and those that something hides in part.
