@@ -104,6 +104,7 @@ bool TcnvWriteRect(const MapImageRec& image, uint32_t face, const uint8_t* pixel
     VisitPieces(map.imageRect, format, row, [&](int64_t inPixels, int64_t inTiles, int64_t count) {
       std::memcpy(tiles.get() + inTiles, pixels + inPixels, size_t(count));
     });
+    if (!CheckHostCallback()) return false;
     if (!CacbWritePages(pages->FileOffset(), tiles.get(), map.tilesAcross)) return false;
     for (const PageDesc* end = pages + map.tilesAcross; pages != end; ++pages) {
       if (pages->frame) CacbDropFrame(pages->frame);
