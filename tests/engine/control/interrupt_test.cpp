@@ -108,7 +108,9 @@ TEST_F(InterruptsOfLamps, ComeWithinASample) {
     std::map<std::string, int> found = CountTurns(lamp, 0);
     EXPECT_EQ(run.error, "") << run.message;
     EXPECT_GE(found["Shading Surfaces"], kFewest) << name;
-    if (lamp.rayShadows) EXPECT_GE(found["Calculating Surfaces"], kFewest) << name << " is made";
+    if (lamp.rayShadows) {
+      EXPECT_GE(found["Calculating Surfaces"], kFewest) << name << " is made";
+    }
   }
 }
 
