@@ -142,13 +142,13 @@ static void AddGroups(ByteWriter& out, const Frame& frame, SharedParts& shared) 
     AddGroupInfo(out, group);
     if (group.placementBefore) AddMovement(out, group);
     if (group.surface) AddSurface(out, *group.surface);
+    if (group.glowGroup != 0) out.Add(FourCC("GLYR"), uint32_t(sizeof group.glowGroup), group.glowGroup);
     if (group.outline) AddOutline(out, *group.outline);
     for (const Map& map : group.maps) AddMap(out, map, shared);
     if (group.reflection) AddReflection(out, *group.reflection, shared);
     if (group.deformation) AddDeformation(out, *group.deformation);
     for (const Shader& shader : group.shaders) AddShader(out, shader, shared);
     if (!group.lights.empty()) AddLightSet(out, group.lights);
-    if (group.glowGroup != 0) out.Add(FourCC("GLYR"), uint32_t(sizeof group.glowGroup), group.glowGroup);
     if (!group.layerSets.empty()) AddLayerSets(out, group.layerSets);
     out.Add(kEnd);
   }

@@ -28,6 +28,7 @@ struct Map {
     height = 1,
     holes = 3,  // where it is dark
     opacity = 4,
+    glow = 9,  // only for ControlFile::GlowTemp
     specular = 13,
     reflectivity = 14,
     color = 10,

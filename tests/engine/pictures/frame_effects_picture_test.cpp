@@ -1,4 +1,5 @@
 #include "common/four_char_code.h"
+#include "examples/scene_writer/targa.h"
 #include "tests/engine/output/movies/movie_tracks.h"
 #include "tests/engine/pictures/picture_of.h"
 
@@ -111,6 +112,18 @@ TEST_F(FrameEffects, OnlyWhatGlowsShines) {
   const Picture lit = RenderWithGlow(kLamps);
   EXPECT_EQ(lit.At(2, 2), (ColorARGB{255, 40, 80, 160}));
   EXPECT_GT(lit.At(kSize / 2 - 5, kSize / 2).red, 50);
+}
+
+TEST_F(FrameEffects, APictureOnALampGlows) {
+  constexpr uint32_t kLamps = 7;
+  Add(Square(1, 5, kWhite), Surface());
+  folder.Write("glow.tga", Targa(4, 4, [](int, int) { return Color{120, 60, 0}; }));
+  frame.groups[0].glowGroup = kLamps;
+  frame.groups[0].maps = {{.picture = {"glow.tga", 4, 4}, .purpose = Map::glow}};
+  const ColorARGB beside = RenderWithGlow(kLamps).At(kSize / 2 - 5, kSize / 2);
+  EXPECT_GT(beside.red, 50);
+  EXPECT_NEAR(beside.green, beside.red / 2, 3);
+  EXPECT_EQ(beside.blue, 0);
 }
 
 // In whatever format, and in fields, a picture made of one frame is that frame.
