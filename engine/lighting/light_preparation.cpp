@@ -20,11 +20,12 @@ namespace engine {
 
 constexpr uint32_t kTag = FourCC("SHDW");
 
-// Where the light is too weak to be seen, it ends.
+// Where the light is too weak to be seen, it ends. Weak lights reach farther than that, as they always have.
 static float VisibleRange(const LightRec& light) {
-  constexpr float kLeastVisible = 1.0f / 512, kLeastRoot = 1e-6f;
+  constexpr float kLeastVisible = 1.0f / 128, kReachOfWeak = 1.0f / 512, kLeastRoot = 1e-6f;
   const float strength = std::max(LargestPart(light.color), 0.0f);
-  return float(light.falloff->distance / std::max(std::sqrt(strength * kLeastVisible), kLeastRoot));
+  const double ofWeak = light.falloff->distance / std::max(std::sqrt(strength * kReachOfWeak), kLeastRoot);
+  return float(std::max(ofWeak, light.falloff->distance * std::sqrt(strength / kLeastVisible)));
 }
 
 static void ShdwPrepareFalloff(LightRec& light) {

@@ -57,6 +57,22 @@ TEST_F(PreparedLights, ChangeTheirStrengthByACurve) {
   }
 }
 
+// With a curve they end where nobody sees it.
+TEST_F(PreparedLights, ReachAsFarAsTheyAreBright) {
+  constexpr double kWall = 8;
+  for (const float intensity : {0.5f, 2.0f, 20.0f}) {
+    for (const double expected : {0.1, 0.01, 0.005}) {
+      const double distance = kWall * std::sqrt(expected / intensity);
+      frame.lights = {{.kind = Light::point,
+                       .intensity = intensity,
+                       .placement = Placement(),
+                       .falloff = Falloff{.distance = float(distance)}}};
+      const bool mayEnd = expected < 2 / 255.0;
+      EXPECT_NEAR(MiddleGrey(), expected * 255, mayEnd ? 2 : 1) << intensity << " at " << distance;
+    }
+  }
+}
+
 TEST_F(PreparedLights, TakeTheirOwnGroupsOutOfThePicture) {
   frame.lights = {{.kind = Light::point,
                    .placement = Facing({-2, 0, 0}, {-2, 0, 1}),
