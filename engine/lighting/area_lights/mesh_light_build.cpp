@@ -82,10 +82,9 @@ bool MeshLightBuild(LightRec& light) {
     if (!AddGroups(*list, light, nextComponent)) return false;
   }
   if (sampler.facets.count == 0) return true;
-  if (light.falloff) {
-    shape.width = shape.height = float(std::sqrt(TotalArea(sampler.facets)));
-    FalloffPrepareLight(light);
-  }
+  // From afar it is like a square of its size.
+  shape.width = shape.height = float(std::sqrt(TotalArea(sampler.facets)));
+  if (light.falloff) FalloffPrepareLight(light);
   ShadeFacets(light);
   sampler.emittingArea = TotalArea(sampler.facets);
   if (shape.blockerDistance == 0) MeshLightFinish(light);

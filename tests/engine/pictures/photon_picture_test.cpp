@@ -66,6 +66,28 @@ TEST_F(PhotonPicture, IsAsBrightBehindGlassUnderAFalloffCurve) {
   EXPECT_NEAR(Brightness(), bare, 0.05 * bare);
 }
 
+TEST_F(PhotonPicture, IsAsBrightAsGroupsThatShine) {
+  Add(Square(2, 0, kWhite), Surface{.luminosity = 255});
+  frame.groups.back().info |= kHiddenFromCamera;
+  frame.groups.back().lights = {0};
+  Light& lamp = frame.lights[0];
+  lamp.area = AreaLight{.source = AreaLight::groups};
+  const Photons photons = {.thousands = 400,
+                           .referenceDistance = kWall,
+                           .mostBounces = 1,
+                           .directRadius = 0.8f,
+                           .otherRadius = 0.8f,
+                           .replaceDirectLight = true};
+  for (const std::optional<Falloff>& falloff : {std::optional<Falloff>(), {Falloff{.distance = kWall}}}) {
+    lamp.falloff = falloff;
+    lamp.photons.reset();
+    const double own = Brightness();
+    EXPECT_GT(own, 0.5);
+    lamp.photons = photons;
+    EXPECT_NEAR(Brightness(), own, 0.05 * own) << (falloff ? "with" : "without") << " a curve";
+  }
+}
+
 TEST_F(PhotonPicture, ShowsTheSlideOfTheLamp) {
   folder.Write("slide.tga", Targa(4, 4, [](int, int) { return Color{0, 255, 0}; }));
   frame.lights[0].slide = Slide{.picture = {"slide.tga", 4, 4}, .magnification = 0.5f};
