@@ -12,6 +12,7 @@
 #include "engine/shading/map_corners.h"
 #include "engine/shading/sample_defaults.h"
 #include "engine/shading/sample_shading.h"
+#include "engine/surfaces/facet_sample.h"
 #include "engine/surfaces/projection.h"
 
 namespace engine {
@@ -64,15 +65,26 @@ struct CornerWeights {
 
 }  // namespace
 
+// For frames without rays, which keep no planes.
+static CornerWeights WeightsInView(const FacetRec& facet, const Point& point) {
+  FacetSampleRec onFacet;
+  ClcsSetupFacetSample(*facet.group, facet, onFacet);
+  const auto [u, v] = SurfacePositionOf(onFacet, point);
+  if (CornerCount(facet) == 3) return {{1 - u - v, u, v}};
+  return {{(1 - u) * (1 - v), u * (1 - v), u * v, (1 - u) * v}};
+}
+
 static CornerWeights WeightsAt(const FacetRec& facet, const Point& point) {
   const int count = facet.VertexCount();
   if (count == 1) return {{1}};
   if (count == 2) {
-    const double toFirst = PointDistance(point, facet.vertex[0]->InSpace()),
-                 toSecond = PointDistance(point, facet.vertex[1]->InSpace()), way = toFirst + toSecond;
+    const double toFirst = PointDistance(point, ClcsVertexInSpace(*facet.vertex[0])),
+                 toSecond = PointDistance(point, ClcsVertexInSpace(*facet.vertex[1])),
+                 way = toFirst + toSecond;
     const auto share = way > 0 ? float(toFirst / way) : 0;
     return {{1 - share, share}};
   }
+  if (!frame.settings.rayTracing) return WeightsInView(facet, point);
   FacetPlace place;
   if (!RaytPointInFacet(facet, point, place)) {
     const float share = 1 / float(count);
@@ -100,7 +112,7 @@ static Matrix3f BlendedAxes(const FacetRec& facet, const CornerWeights& weights)
   for (int row = 0; row < 3; ++row) {
     for (int column = 0; column < 3; ++column) {
       float& value = sum[row][column] = 0;
-      for (int i = 0; i < facet.VertexCount(); ++i) {
+      for (int i = 0; i < CornerCount(facet); ++i) {
         value += weights.at[i] * facet.vertex[i]->At<Matrix3f>(place)[row][column];
       }
     }
@@ -119,8 +131,8 @@ static double Extent(const Point& a, const Point& b, const Point& c) {
 // How far texture coordinates go on over a length of the surface.
 static double TextureScale(const FacetRec& facet, const Corners& texture) {
   if (facet.VertexCount() < 3) return 0;
-  const double surface =
-      Extent(facet.vertex[0]->InSpace(), facet.vertex[1]->InSpace(), facet.vertex[2]->InSpace());
+  const auto at = [&](int corner) { return ClcsVertexInSpace(*facet.vertex[corner]); };
+  const double surface = Extent(at(0), at(1), at(2));
   const double onTexture =
       Extent(PointFromVec3(texture.at[0]), PointFromVec3(texture.at[1]), PointFromVec3(texture.at[2]));
   return surface > 0 ? std::sqrt(onTexture / surface) : 0;

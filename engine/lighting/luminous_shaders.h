@@ -4,7 +4,7 @@
 #include "engine/scene/shading_sample.h"
 
 // Shaders that make light of their own, like highlights, asked about any point of a surface: one that is
-// neither a sample of the picture nor what a ray has hit. Only in a ray-traced frame.
+// neither a sample of the picture nor what a ray has hit.
 namespace engine {
 
 // One serves for all points of a frame, one after the other.

@@ -28,6 +28,14 @@ inline void ClcsUnprojectPoint(double& x, double& y, double& depth) {
   y *= projection.inverseScale;
 }
 
+// A vertex of a group that was projected, back in camera space. Traced frames have kept it.
+inline Point ClcsVertexInSpace(const VertexRec& vertex) {
+  if (frame.settings.rayTracing) return vertex.InSpace();
+  Point position = vertex.position;
+  ClcsUnprojectPoint(position.x, position.y, position.z);
+  return position;
+}
+
 inline double FacetDepthAt(const FacetRec& facet, double screenX, double screenY) {
   return facet.depthPlane[2] + facet.depthPlane[1] * screenY + facet.depthPlane[0] * screenX;
 }

@@ -63,7 +63,7 @@ AreaLightQuery::AreaLightQuery(ShadingSampleRec& sample, const LightRec& light, 
       scattersInside(LightsThroughBody(sample, light)),
       takesBack(isTranslucent || scattersInside),
       shines(!(light.flags & kLightNoSpecular) && ShowsHighlights(sample)),
-      shadersShine(shines && frame.settings.rayTracing && HasLuminousShaders(*sample.group)) {}
+      shadersShine(shines && HasLuminousShaders(*sample.group)) {}
 
 bool AreaLightQuery::MayReach() const {
   const AreaLightShape* shape = sampler.shape;

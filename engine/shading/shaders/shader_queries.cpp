@@ -80,10 +80,7 @@ int32_t QueryFacet(GroupRec& group, QueryFacetBlock& block) {
 Point CameraPosition(const VertexRec& vertex) {
   const ShaderRec* shader = ScalCurrentShader();
   if (shader && shader->call.needFlags & kShaderDisplaces) return vertex.position;
-  if (frame.settings.rayTracing) return vertex.InSpace();
-  Point position = vertex.position;
-  ClcsUnprojectPoint(position.x, position.y, position.z);
-  return position;
+  return ClcsVertexInSpace(vertex);
 }
 
 int32_t QueryVertex(GroupRec& group, QueryVertexBlock& block) {

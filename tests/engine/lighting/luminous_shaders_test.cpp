@@ -1,5 +1,8 @@
 #include "engine/lighting/luminous_shaders.h"
 
+#include <utility>
+
+#include "engine/surfaces/projection.h"
 #include "tests/engine/shading/shaders/shader_of_test.h"
 #include "tests/support/ray_scene.h"
 
@@ -26,6 +29,16 @@ struct ShiningWall {
                                                        0};
     }
     ShdwBeginFrame(point);
+  }
+
+  // As in a frame without rays.
+  void KeepOnlyTheView() {
+    frame.settings.rayTracing = false;
+    facet->flags &= 3;
+    for (VertexRec* vertex : facet->vertex) {
+      auto& [x, y, z] = vertex->position = std::exchange(vertex->InSpace(), {});
+      ClcsProjectPoint(x, y, z);
+    }
   }
 
   int AskAt(double x, double y) {
@@ -76,8 +89,10 @@ TEST(LuminousShaders, AddUpTheirLight) {
 }
 
 TEST(LuminousShaders, SeeTheirPlaceAndItsNeighbors) {
-  for (const bool hasTexture : {false, true}) {
+  for (const auto& [hasTexture, hasRays] :
+       {std::pair{false, true}, {true, true}, {false, false}, {true, false}}) {
     ShiningWall scene(hasTexture);
+    if (!hasRays) scene.KeepOnlyTheView();
     ShaderOfTest shader(scene.wall, kShaderSpecular | kShaderNeighbors);
     scene.wall.maps = &shader.record;
     shader.shade = [&](ShaderCallRecord& call) {

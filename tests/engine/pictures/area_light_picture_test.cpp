@@ -289,11 +289,14 @@ TEST_F(SoftLightOn, ASurfaceShinesAsShadersSay) {
   frame.groups.back().shaders = {ShaderOf("SHIN")};
   Light light = Soft({}, At({1, 1, 0}));
   light.intensity = 0.5f;
-  frame.lights = {light};
-  const int ofPoint = MiddleGrey();
-  EXPECT_GT(ofPoint, 100);
-  frame.lights[0].area = AreaLight{.width = 1, .height = 1};
-  EXPECT_NEAR(MiddleGrey(), ofPoint, 3);
+  for (const uint32_t quality : {frame.settings.quality, decltype(frame.settings.quality){0}}) {
+    frame.settings.quality = quality;
+    frame.lights = {light};
+    const int ofPoint = MiddleGrey();
+    EXPECT_GT(ofPoint, 100);
+    frame.lights[0].area = AreaLight{.width = 1, .height = 1};
+    EXPECT_NEAR(MiddleGrey(), ofPoint, 3) << (quality ? "with rays" : "without rays");
+  }
 }
 
 // Scenes as people leave them.
