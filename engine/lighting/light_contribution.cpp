@@ -85,8 +85,7 @@ static Point ShiningPoint(const LightRec& light, const Point& point) {
   return PointSubtract(offset, light.position, offset);
 }
 
-// What cone and distance leave of the light.
-static float Attenuation(const LightRec& light, const Vec3& direction, double distance) {
+static float ConeAndSquare(const LightRec& light, const Vec3& direction, double distance) {
   float rest = 1;
   if (light.flags & kLightSpot) {
     rest = ShdwSpotCone(light, direction);
@@ -95,8 +94,12 @@ static float Attenuation(const LightRec& light, const Vec3& direction, double di
   if (light.flags2 & kLightInverseSquare) {
     rest = float(rest * light.inverseSquareReference / (distance * distance));
   }
-  if (light.flags & kLightRange) rest *= ShdwDistanceFalloff(light, distance);
   return rest;
+}
+
+static float Attenuation(const LightRec& light, const Vec3& direction, double distance) {
+  const float rest = ConeAndSquare(light, direction, distance);
+  return light.flags & kLightRange ? rest * ShdwDistanceFalloff(light, distance) : rest;
 }
 
 static bool IsLitFromNearby(const Point& point, const LightRec& light, const Vec3& normal, float threshold,
@@ -141,20 +144,29 @@ static bool AskWholeArea(ShadingSampleRec& sample, const LightRec& light, const 
   return !castsRays || RaytShadowTest(sample, light);
 }
 
-float AttenuationAt(const LightRec& light, const Point& place) {
+template <class Attenuate>
+static float FromMiddle(const LightRec& light, const Point& place, Attenuate attenuate) {
   Point way;
   PointSubtract(way, light.position, place);
   const double distance = PointLength(way);
   if (!(distance > 0)) return 0;
   Vec3 direction;
-  return Attenuation(light, Vec3FromPoint(direction, PointScale(way, way, 1 / distance)), distance);
+  return attenuate(light, Vec3FromPoint(direction, PointScale(way, way, 1 / distance)), distance);
+}
+
+float AttenuationFromMiddle(const LightRec& light, const Point& place) {
+  return FromMiddle(light, place, Attenuation);
+}
+
+float AttenuationOfAllParts(const LightRec& light, const Point& place) {
+  return FromMiddle(light, place, ConeAndSquare);
 }
 
 bool ShdwAreaLightAtSample(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal,
                            bool castsRays, LightSampleState& state) {
   AreaLightQuery query(sample, light, normal);
   if (!query.MayReach()) return false;
-  state.factor = AttenuationAt(light, sample.point);
+  state.factor = AttenuationOfAllParts(light, sample.point);
   if (state.factor <= 0) return false;
   const bool isMesh = light.flags3 & kLightMesh;
   if (frame.pass.Gathers() && !isMesh) return AskWholeArea(sample, light, normal, castsRays, state);

@@ -21,8 +21,12 @@ bool PassOverBlackLight(ShadingSampleRec& sample, const LightRec& light);
 // The shadows of a light that casts them by rays. They dim the light's colour at the sample.
 bool PassesRayShadows(ShadingSampleRec& sample, const LightRec& light);
 
-// What cone and distance leave of a light, measured from its middle.
-float AttenuationAt(const LightRec& light, const Point& place);
+// What cone and distance leave of a light, as if all of it came from its middle.
+float AttenuationFromMiddle(const LightRec& light, const Point& place);
+
+// What its cone and the inverse square leave of a light with a surface. Range and curve are left to its
+// parts, which have distances of their own.
+float AttenuationOfAllParts(const LightRec& light, const Point& place);
 
 // What a light with a surface gives to the sample. False when nothing arrives.
 bool ShdwAreaLightAtSample(ShadingSampleRec& sample, const LightRec& light, const Vec3& normal,

@@ -12,9 +12,8 @@
 namespace engine {
 
 float ShdwDistanceFalloff(const LightRec& light, double distance) {
-  if (light.sampler) return 1;  // its parts have distances of their own
-  if (light.falloff) return distance < light.range ? float(FalloffCurve(*light.falloff, distance)) : 0;
-  return distance < light.range ? float(1 - distance / light.range) : 0;
+  if (!(distance < light.range)) return 0;
+  return float(light.falloff ? FalloffCurve(*light.falloff, distance) : 1 - distance / light.range);
 }
 
 float ShdwSpotCone(const LightRec& light, const Vec3& direction) {

@@ -5,7 +5,10 @@
 
 namespace engine {
 
+// What is left of light with a range that comes from one point, however large the light is. The parts of
+// lights with a surface have distances of their own.
 float ShdwDistanceFalloff(const LightRec& light, double distance);
+
 float ShdwSpotCone(const LightRec& light,
                    const Vec3& direction);  // a unit vector from the sample to the light
 float ShdwSpotConeAt(const LightRec& light, float cosine);

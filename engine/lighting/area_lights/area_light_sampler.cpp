@@ -133,7 +133,7 @@ bool AreaLightSampler::Build(LightRec& light) {
   shape->fewestSamples = float(FewestSamples(light));
   if (light.flags3 & kLightMesh) return true;
   if (!BuildRectangle(light)) return false;
-  if (shape->blockerDistance == 0) FinishRectangle(light);
+  FinishRectangle(light);
   return true;
 }
 

@@ -11,6 +11,7 @@
 #include "engine/lighting/caustics/caustic_rays.h"
 #include "engine/lighting/caustics/light_lattice.h"
 #include "engine/lighting/light_contribution.h"
+#include "engine/lighting/light_gels.h"
 #include "engine/lighting/light_particle.h"
 #include "engine/raytracing/hit_shading.h"
 #include "engine/raytracing/ray_tracer.h"
@@ -56,10 +57,19 @@ bool CausticsNeeded() {
 
 // ---- One light ----
 
-// Areas shine forwards, and as narrowly as they are shaped. They count as one point here.
+// Areas count as one point here, in the mean of their colours. They shine forwards, and as narrowly as they
+// are shaped.
+static bool IsRectangle(const LightRec& light) {
+  return light.sampler && light.sampler->shape && !(light.flags3 & kLightMesh);
+}
+
+static Color3 ColorOf(const LightRec& light) {
+  const bool isColoredByParts = IsRectangle(light) && GelTargetOf(light) == GelTarget::nodes;
+  return isColoredByParts ? light.sampler->wholeLight.color : light.color;
+}
+
 static double LobeTowards(const LightRec& light, const Point& place) {
-  const bool isArea = light.sampler && light.sampler->shape && !(light.flags3 & kLightMesh);
-  if (!isArea) return 1;
+  if (!IsRectangle(light)) return 1;
   Point way = Difference(place, light.position);
   PointNormalize(way);
   const bool isBehind = PointDot(way, light.direction) > 0;
@@ -110,7 +120,7 @@ class Thrower {
     CausticMap* const mirrored = MapOf(group, &MaterialRec::reflectionCaustic);
     lattice.ForEachRay([&](const Point& from, const Point& direction) {
       if (FallsFirstOn(group, *ray, from, direction)) {
-        Color3 color = light.color * StrengthAt(ray->hit.point);
+        Color3 color = ColorOf(light) * StrengthAt(ray->hit.point);
         if (HighestPart(color) > 0) {
           RaytShowSurface(*ray);
           FilterLight(*ray, light, color);
@@ -148,7 +158,8 @@ class Thrower {
   }
 
   float StrengthAt(const Point& place) const {
-    return light.flags & kLightParallel ? 1 : AttenuationAt(light, place) * float(LobeTowards(light, place));
+    if (light.flags & kLightParallel) return 1;
+    return AttenuationFromMiddle(light, place) * float(LobeTowards(light, place));
   }
 
   void SortMaps() {

@@ -50,7 +50,7 @@ static void AddLight(ArrivingLight& sum, ShadingSampleRec& place, const LightRec
   if (!LightActiveInPass(light) || ShdwLightExcludedFromGroup(*place.group, light)) return;
   if (HasPhotonsInstead(place, light)) return;
   AreaLightQuery query(place, light, place.normal, seed);
-  const float factor = query.MayReach() ? AttenuationAt(light, place.point) : 0;
+  const float factor = query.MayReach() ? AttenuationOfAllParts(light, place.point) : 0;
   if (factor <= 0 || !query.Evaluate(CastsRays(place, light))) return;
   if (GelTargetOf(light) == GelTarget::wholeLight) {
     const AlphaColor gel = ShdwEvaluateLightGel(place, light);

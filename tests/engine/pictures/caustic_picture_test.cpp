@@ -121,6 +121,40 @@ TEST_F(CausticPicture, HasTheColorsOfTheSlide) {
   EXPECT_EQ(picture.At(5, 100).green, 0);
 }
 
+// However large a lamp is, its caustics come from its middle.
+TEST_F(CausticPicture, IsThatOfAPointUnderLampsOfAllKinds) {
+  constexpr double kPane = 25, kHeight = 20;  // of the lamp above the pane
+  Add(Square(30, kPane, kWhite), Glass(1.0003f));
+  folder.Write("red.tga", Targa(4, 4, [](int, int) { return Color{255, 0, 0}; }));
+  const Light lamps[] = {{}, {.ball = BallLight{.radius = 1}}, {.area = AreaLight{.width = 1, .height = 1}}};
+  const struct {
+    const char* name;
+    Light light;
+    double expected;
+  } cases[] = {
+      {"within its range", {.range = 2 * kHeight}, 0.5},
+      {"beyond its range", {.range = 0.9 * kHeight}, 0},
+      {"with a curve", {.falloff = Falloff{.distance = 0.7 * kHeight}}, 0.49},
+      {"with a gel", {.gel = Gel{.picture = {"red.tga", 4, 4}, .magnification = 9}}, 1},
+      {"with a slide", {.slide = Slide{.picture = {"red.tga", 4, 4}, .magnification = 9}}, 1},
+  };
+  for (const auto& [name, light, expected] : cases) {
+    const bool isRed = light.gel || light.slide;
+    for (const Light& lamp : lamps) {
+      Shine(Light::point, {0, 0, kPane + kHeight}, 0.8f);
+      Light& shining = frame.lights[0];
+      shining.caustics->distance = kPane - kScreen + kHeight;
+      shining.rayShadows = RayShadows();
+      shining.ball = lamp.ball, shining.area = lamp.area;
+      shining.range = light.range, shining.falloff = light.falloff;
+      shining.gel = light.gel, shining.slide = light.slide;
+      const ColorARGB middle = Render().At(100, 100);
+      EXPECT_NEAR(middle.red / 255.0, 0.8 * expected, 0.04) << name << ", lamp " << &lamp - lamps;
+      EXPECT_EQ(middle.green, isRed ? 0 : middle.red) << name << ", lamp " << &lamp - lamps;
+    }
+  }
+}
+
 TEST_F(CausticPicture, LiesBeforeAnAreaOfLight) {
   Add(Square(30, 25, kWhite), Glass(1.0003f));
   Shine(Light::point, {0, 0, kScreen + 25}, 0.8f);
