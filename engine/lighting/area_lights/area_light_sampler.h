@@ -69,7 +69,8 @@ struct AreaLightSampler {
   bool Build(LightRec& light);
 };
 
-// What holds for all nodes of a rectangle together, once none of them will change any more.
+// What holds for all nodes of a rectangle together. To be found anew when some have changed: caustics ask for
+// it before the blocked ones go.
 void FinishRectangle(const LightRec& light);
 
 }  // namespace engine
