@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 // Code that is loaded while the program runs.
 namespace platform {
 
@@ -8,5 +10,8 @@ namespace platform {
 void* LoadSharedLibrary(const char* path);
 void* FindExport(void* library, const char* name);  // null when there is none
 bool FreeSharedLibrary(void* library);
+
+// Of a file beside this code: beside the library that it is part of, or the program.
+std::string PathBesideCode(const char* name);
 
 }  // namespace platform

@@ -8,7 +8,7 @@ namespace engine {
 
 struct FileSpec;
 
-// Whether this build has the libraries. Without them it is an error to ask.
+// Loads them the first time. Where they are missing it is an error to ask.
 bool QtutStartQuickTime();
 
 // Colour words, without their alpha, as a JPEG file. Quality goes from 0 to 1024. Empty when it fails.

@@ -5,7 +5,7 @@
 #include "tests/support/picture.h"
 #include "tests/support/sample_jobs.h"
 
-// For a build without the libraries that foreign pictures and movies need.
+// For machines without the libraries that foreign pictures and movies need: none lies beside this program.
 using scene_writer::ControlFile;
 using scene_writer::Pictures;
 using test_support::EngineRun;

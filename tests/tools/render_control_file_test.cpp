@@ -81,18 +81,33 @@ TEST(RenderControlFile, HasTheGradientsOfShaders) {
   EXPECT_GT(middle.green, 4 * middle.red);
 }
 
-TEST(RenderControlFile, RunsFromAnyFolderThatHasTheLibraryToo) {
+TEST(RenderControlFile, RunsFromAnyFolderThatHasTheLibrariesToo) {
   namespace fs = std::filesystem;
   TemporaryFolder folder;
-  folder.Write("good.pxq", scene_writer::ControlFile().Compose());
-  const std::string command =
-      folder / "render_control_file" + " " + (folder / "good.pxq") + " 2>" + (folder / "errors");
+  const std::string empty = scene_writer::ControlFile().Compose();
+  scene_writer::ControlFile movie;
+  movie.pictures = scene_writer::Pictures::movie;
+  movie.compression = {.codec = FourCC("jpeg")};
+  movie.Init({.output = "movie.mov"});
+  movie.Main("movie.mov", {});
+  const auto statusOf = [&](const std::string& job) {
+    folder.Write("job.pxq", job);
+    const std::string program = folder / "render_control_file";
+    return WEXITSTATUS(
+        std::system((program + " " + (folder / "job.pxq") + " 2>" + (folder / "errors")).c_str()));
+  };
 
-  // Without it the copy must not find the one that was built.
+  // Without them the copy must not find those that were built.
   constexpr int kNotLoaded = 127;
   fs::copy(RENDER_CONTROL_FILE, folder.Path());
-  EXPECT_EQ(WEXITSTATUS(std::system(command.c_str())), kNotLoaded);
+  EXPECT_EQ(statusOf(empty), kNotLoaded);
 
-  fs::copy(fs::path(RENDER_CONTROL_FILE).parent_path() / "libPellixLib.so", folder.Path());
-  EXPECT_EQ(WEXITSTATUS(std::system(command.c_str())), 0) << folder.Read("errors");
+  const fs::path built = fs::path(RENDER_CONTROL_FILE).parent_path();
+  fs::copy(built / "libPellixLib.so", folder.Path());
+  EXPECT_EQ(statusOf(empty), 0) << folder.Read("errors");
+  EXPECT_EQ(statusOf(movie.Compose()), 1);
+  EXPECT_TRUE(folder.Read("errors").ends_with(" [0 8]\n")) << folder.Read("errors");
+
+  fs::copy(built / "libPellixCodecs.so", folder.Path());
+  EXPECT_EQ(statusOf(movie.Compose()), 0) << folder.Read("errors");
 }

@@ -5,6 +5,7 @@
 #include "common/pict_instructions.h"
 #include "engine/media/pict_bitmap.h"
 #include "engine/media/picture_import.h"
+#include "engine/media/quicktime.h"
 #include "engine/media/quicktime/jpeg_reader.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"
@@ -142,6 +143,7 @@ void Report(int32_t number, FileSpec* file) { ReportSystemError(FourCC("QTUT"), 
 }  // namespace
 
 bool QtutPictInfo(FileSpec* file, PictureInfo& info) {
+  if (!QtutStartQuickTime()) return false;
   const FileBytes bytes(file);
   PictHeader header;
   if (!ReadPictHeader(bytes, header)) {

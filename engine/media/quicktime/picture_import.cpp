@@ -6,7 +6,8 @@
 #include "common/four_char_code.h"
 #include "engine/media/png_reader.h"
 #include "engine/media/psd_reader.h"
-#include "engine/media/quicktime/codec_pictures.h"
+#include "engine/media/quicktime/codec_library.h"
+#include "engine/media/quicktime/file_at_work.h"
 #include "engine/media/quicktime/jpeg_reader.h"
 #include "engine/media/quicktime/tiff_reader.h"
 #include "engine/runtime/error_state.h"
@@ -22,11 +23,16 @@ struct StillFormat {
   bool (*read)(Bytes file, const PictureInfo& info, uint8_t* pixels);
 };
 
-template <AVCodecID codec>
+template <StillCodec codec>
 constexpr StillFormat CodecFormat(std::string_view signature) {
-  return {signature, [](Bytes file, PictureInfo& info) { return CodecPictureInfo(codec, file, info); },
+  return {signature,
+          [](Bytes file, PictureInfo& info) {
+            const CodecModule* const codecs = LoadCodecs();
+            return codecs && codecs->stillInfo(codec, file, info);
+          },
           [](Bytes file, const PictureInfo& info, uint8_t* pixels) {
-            return ReadCodecPicture(codec, file, info, pixels);
+            const CodecModule* const codecs = LoadCodecs();
+            return codecs && codecs->readStill(codec, file, ColorRange::asStored, info, pixels);
           }};
 }
 
@@ -39,11 +45,11 @@ constexpr StillFormat kFormats[] = {
     {"II+\0"sv, TiffInfo, ReadTiff},
     {"MM\0+"sv, TiffInfo, ReadTiff},
     {"8BPS"sv, PsdInfo, ReadPsd},
-    CodecFormat<AV_CODEC_ID_GIF>("GIF8"sv),
-    CodecFormat<AV_CODEC_ID_BMP>("BM"sv),
-    CodecFormat<AV_CODEC_ID_SGI>("\x01\xDA"sv),
-    CodecFormat<AV_CODEC_ID_JPEG2000>("\0\0\0\x0CjP  \r\n\x87\n"sv),
-    CodecFormat<AV_CODEC_ID_JPEG2000>("\xFF\x4F\xFF\x51"sv),
+    CodecFormat<StillCodec::gif>("GIF8"sv),
+    CodecFormat<StillCodec::bmp>("BM"sv),
+    CodecFormat<StillCodec::sgi>("\x01\xDA"sv),
+    CodecFormat<StillCodec::jpeg2000>("\0\0\0\x0CjP  \r\n\x87\n"sv),
+    CodecFormat<StillCodec::jpeg2000>("\xFF\x4F\xFF\x51"sv),
 };
 
 const StillFormat* FormatOf(FileSpec* file) {
@@ -58,13 +64,13 @@ const StillFormat* FormatOf(FileSpec* file) {
 }  // namespace
 
 bool QtutImageInfo(FileSpec* file, PictureInfo& info) {
-  const FfmpegMemory memory(file);
+  const FileAtWork atWork(file);
   const StillFormat* format = FormatOf(file);
   return format && format->info(FileBytes(file), info) && info.IsValid();
 }
 
 bool QtutReadImage(FileSpec* file, const PictureInfo& info, uint8_t* pixels) {
-  const FfmpegMemory memory(file);
+  const FileAtWork atWork(file);
   const StillFormat* format = FormatOf(file);
   if (!format) {
     ReportInternalError(0, 4, 0, file);

@@ -1,6 +1,6 @@
 #include "engine/media/quicktime/tiff_reader.h"
 
-#include "engine/media/quicktime/codec_pictures.h"
+#include "engine/media/quicktime/codec_library.h"
 #include "engine/media/quicktime/tiff_unpacking.h"
 #include "engine/runtime/map_progress.h"
 
@@ -47,8 +47,9 @@ bool ReadTiff(Bytes file, const PictureInfo& info, uint8_t* pixels) {
   TiffPicture tiff;
   if (!DescribeTiff(file, tiff) || tiff.width != info.width || tiff.height != info.height) return false;
   if (!tiff.IsForLibrary()) return ReadParts(tiff, info, pixels);
-  const AVColorRange range = tiff.hasVideoBlack ? AVCOL_RANGE_MPEG : AVCOL_RANGE_JPEG;
-  return ReadCodecPicture(AV_CODEC_ID_TIFF, file, info, pixels, range);
+  const CodecModule* const codecs = LoadCodecs();
+  const ColorRange range = tiff.hasVideoBlack ? ColorRange::video : ColorRange::full;
+  return codecs && codecs->readStill(StillCodec::tiff, file, range, info, pixels);
 }
 
 }  // namespace engine

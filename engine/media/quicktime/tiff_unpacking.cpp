@@ -3,7 +3,7 @@
 #include <zlib.h>  // which libpng needs
 
 #include "common/packed_row.h"
-#include "engine/media/quicktime/ffmpeg_library.h"
+#include "engine/media/quicktime/file_at_work.h"
 #include "engine/media/quicktime/jpeg_reader.h"
 
 namespace engine {
@@ -78,7 +78,7 @@ bool TiffPart::Unpack(uint64_t index, int32_t rowCount) {
     rows = packed.data();
     return packed.size() >= size;
   }
-  if (!FfmpegMemory::Allows(size)) return false;
+  if (!FileAtWork::Allows(size)) return false;
   unpacked.resize(size);
   rows = unpacked.data();
   switch (tiff.packing) {

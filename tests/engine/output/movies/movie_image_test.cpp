@@ -10,7 +10,7 @@
 
 #include "common/byte_order.h"
 #include "common/four_char_code.h"
-#include "engine/media/quicktime/ffmpeg_library.h"
+#include "engine/media/codecs/ffmpeg_library.h"
 #include "engine/output/movies/movie_file.h"
 #include "engine/runtime/heaps.h"
 #include "tests/engine/output/output_pictures.h"

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "common/byte_order.h"
-#include "engine/media/quicktime/ffmpeg_library.h"
+#include "engine/media/codecs/ffmpeg_library.h"
 #include "tests/support/picture.h"
 
 // Movies as another program reads and writes them.

@@ -1,11 +1,6 @@
 #pragma once
 
-#include <algorithm>
-#include <climits>
 #include <memory>
-
-#include "engine/runtime/error_state.h"
-#include "engine/runtime/heaps.h"
 
 extern "C" {
 #include <libavcodec/avcodec.h>
@@ -14,8 +9,6 @@ extern "C" {
 }
 
 namespace engine {
-
-struct FileSpec;
 
 struct FreeFfmpeg {
   void operator()(AVFrame* decoded) const { av_frame_free(&decoded); }
@@ -47,35 +40,6 @@ class FfmpegLog {
 
  private:
   static inline thread_local bool hasErrors = false;
-};
-
-// A few bytes can claim millions of frames or pixels. While the library works on a file, none of its blocks
-// is larger than the budget. What is left of that does not count: the engine's own pixels may have taken most
-// of it, and cached maps give back theirs only to the heaps.
-class FfmpegMemory {
- public:
-  explicit FfmpegMemory(const FileSpec* file) {
-    constexpr uint64_t kForItself = 1 << 24;  // without which it opens nothing
-    fileAtWork = file;
-    av_max_alloc(size_t(std::clamp<uint64_t>(LargestBlock(), kForItself, INT_MAX)));
-  }
-  ~FfmpegMemory() {
-    fileAtWork = nullptr;
-    av_max_alloc(INT_MAX);
-  }
-  FfmpegMemory(const FfmpegMemory&) = delete;
-
-  // Reports a block that is too large.
-  static bool Allows(uint64_t size) {
-    if (size <= LargestBlock()) return true;
-    ReportOutOfMemory(0, 12, size, fileAtWork);
-    return false;
-  }
-
- private:
-  static uint64_t LargestBlock() { return HeapGetStats().budget; }
-
-  static inline thread_local const FileSpec* fileAtWork = nullptr;
 };
 
 }  // namespace engine

@@ -2,27 +2,19 @@
 #include <cmath>
 #include <span>
 
-#include "common/four_char_code.h"
-#include "engine/media/picture_import.h"
-#include "engine/media/quicktime/decoded_frames.h"
-#include "engine/runtime/error_state.h"
-#include "engine/runtime/file_spec.h"
-#include "engine/runtime/map_progress.h"
+#include "engine/media/codecs/decoded_frames.h"
 
 namespace engine {
 namespace {
 
-// The library's way to the bytes of a file that is open while this lives.
+// The library's way to the bytes of a movie.
 class MovieInput {
  public:
-  explicit MovieInput(FileSpec* movie) : file(movie) {
+  explicit MovieInput(const MovieSource& movie) : source(movie) {
     constexpr int kBufferSize = 65536;
-    if (errors.AbortFlag || !AnioOpenRead(file)) return;
-    length = AnioGetFileLength(file);
     auto* buffer = static_cast<uint8_t*>(av_malloc(kBufferSize));
     context.reset(avio_alloc_context(buffer, kBufferSize, 0, this, Read, nullptr, Seek));
   }
-  ~MovieInput() { AnioClose(file); }
   MovieInput(const MovieInput&) = delete;
 
   AVIOContext* Context() const { return context.get(); }
@@ -30,29 +22,28 @@ class MovieInput {
  private:
   static int Read(void* opaque, uint8_t* bytes, int size) {
     auto& input = *static_cast<MovieInput*>(opaque);
-    if (input.position >= input.length) return AVERROR_EOF;
-    const auto count = int(std::min<int64_t>(size, input.length - input.position));
-    AnioRead(input.file, bytes, count);
+    if (input.position >= input.source.length) return AVERROR_EOF;
+    const auto count = int(std::min<int64_t>(size, input.source.length - input.position));
+    if (!input.source.read(input.source.file, input.position, bytes, count)) return AVERROR_EXIT;
     input.position += count;
-    return errors.AbortFlag ? AVERROR_EXIT : count;
+    return count;
   }
 
   static int64_t Seek(void* opaque, int64_t position, int whence) {
     auto& input = *static_cast<MovieInput*>(opaque);
-    if (whence == AVSEEK_SIZE) return input.length;
+    if (whence == AVSEEK_SIZE) return input.source.length;
     if (whence != SEEK_SET || position < 0) return AVERROR(EINVAL);
-    AnioSeek(input.file, position);
     return input.position = position;
   }
 
-  FileSpec* file;
-  int64_t length = 0, position = 0;
+  const MovieSource& source;
+  int64_t position = 0;
   Ffmpeg<AVIOContext> context;
 };
 
 class Movie {
  public:
-  explicit Movie(FileSpec* file) : memory(file), input(file) { Open(); }
+  explicit Movie(const MovieSource& source) : input(source) { Open(); }
 
   bool IsOpen() const { return container != nullptr; }
   AVCodecID Codec() const { return track->codecpar->codec_id; }
@@ -148,7 +139,7 @@ Ffmpeg<AVFrame> Movie::FrameAt(double seconds) {
   const int64_t time = TimeOf(seconds);
   SeekBefore(time);
   int64_t position = 0;
-  for (bool atEnd = false; !atEnd && RfrmMapProgress(0);) {
+  for (bool atEnd = false; !atEnd && codecHost.showProgress(0);) {
     av_packet_unref(packet.get());
     atEnd = av_read_frame(container.get(), packet.get()) < 0;
     if (!atEnd && packet->stream_index != track->index) continue;
@@ -164,26 +155,24 @@ Ffmpeg<AVFrame> Movie::FrameAt(double seconds) {
   return shown;
 }
 
-void Report(int32_t number, FileSpec* file) { ReportSystemError(FourCC("QTUT"), number, 1, file); }
-
 }  // namespace
 
-bool QtutMovieInfo(FileSpec* file, PictureInfo& info) {
-  Movie movie(file);
-  const Ffmpeg<AVFrame> decoded = movie.IsOpen() ? movie.FrameAt(0) : nullptr;
-  info = decoded ? InfoOfFrame(*decoded, movie.Codec()) : PictureInfo();
+MovieResult MovieInfo(const MovieSource& source, PictureInfo& info) {
+  Movie movie(source);
+  if (!movie.IsOpen()) return MovieResult::noMovie;
+  const Ffmpeg<AVFrame> decoded = movie.FrameAt(0);
+  if (!decoded) return MovieResult::noPicture;
+  info = InfoOfFrame(*decoded, movie.Codec());
   info.isMovie = true;
-  if (info.IsValid()) return true;
-  Report(movie.IsOpen() ? 13 : 12, file);
-  return false;
+  return MovieResult::done;
 }
 
-bool QtutReadMovieFrame(FileSpec* file, const PictureInfo& info, double seconds, uint8_t* pixels) {
-  Movie movie(file);
-  const Ffmpeg<AVFrame> decoded = movie.IsOpen() ? movie.FrameAt(seconds) : nullptr;
-  if (decoded && CopyFrame(*decoded, info, pixels)) return true;
-  Report(movie.IsOpen() ? 40 : 30, file);
-  return false;
+MovieResult ReadMovieFrame(const MovieSource& source, const PictureInfo& info, double seconds,
+                           uint8_t* pixels) {
+  Movie movie(source);
+  if (!movie.IsOpen()) return MovieResult::noMovie;
+  const Ffmpeg<AVFrame> decoded = movie.FrameAt(seconds);
+  return decoded && CopyFrame(*decoded, info, pixels) ? MovieResult::done : MovieResult::noPicture;
 }
 
 }  // namespace engine

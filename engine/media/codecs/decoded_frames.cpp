@@ -1,11 +1,10 @@
-#include "engine/media/quicktime/decoded_frames.h"
+#include "engine/media/codecs/decoded_frames.h"
 
 #include <algorithm>
+#include <climits>
 #include <vector>
 
 #include "engine/media/texel_rows.h"
-#include "engine/runtime/error_state.h"
-#include "engine/runtime/map_progress.h"
 
 extern "C" {
 #include <libavutil/pixdesc.h>
@@ -13,12 +12,18 @@ extern "C" {
 
 namespace engine {
 
+FfmpegMemory::FfmpegMemory() {
+  constexpr uint64_t kForItself = 1 << 24;  // without which it opens nothing
+  av_max_alloc(size_t(std::clamp<uint64_t>(codecHost.largestBlock(), kForItself, INT_MAX)));
+}
+FfmpegMemory::~FfmpegMemory() { av_max_alloc(INT_MAX); }
+
 // Stands in front of the library's own function, to say which file is too large.
 static int TakeFrameMemory(AVCodecContext* decoder, AVFrame* decoded, int flags) {
   const AVPixFmtDescriptor* format = av_pix_fmt_desc_get(AVPixelFormat(decoded->format));
   const int bits = format ? av_get_padded_bits_per_pixel(format) : 0;
   const uint64_t size = uint64_t(decoded->width) * uint64_t(decoded->height) * uint64_t(bits) / 8;
-  return FfmpegMemory::Allows(size) ? avcodec_default_get_buffer2(decoder, decoded, flags) : AVERROR(ENOMEM);
+  return codecHost.allows(size) ? avcodec_default_get_buffer2(decoder, decoded, flags) : AVERROR(ENOMEM);
 }
 
 Ffmpeg<AVCodecContext> OpenDecoder(AVCodecID codec, const AVCodecParameters* parameters) {
@@ -146,7 +151,7 @@ bool CopyFrame(const AVFrame& decoded, const PictureInfo& info, uint8_t* pixels)
   for (int32_t row = 0; row < info.height; ++row, pixels += info.RowBytes()) {
     StoreTexels(info.depthCode, pixels,
                 [&](Channel channel) { return (channel == kAlpha ? alpha : colors).Row(channel, row); });
-    if (!RfrmMapProgress(double(row + 1) / info.height)) return false;
+    if (!codecHost.showProgress(double(row + 1) / info.height)) return false;
   }
   return true;
 }

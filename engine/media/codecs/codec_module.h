@@ -1,0 +1,53 @@
+#pragma once
+
+#include <cstdint>
+
+#include "common/byte_reader.h"
+#include "engine/media/picture_info.h"
+
+// FFmpeg brings more than a hundred libraries along. So what needs it is a library of its own, built from
+// this folder: "libPellixCodecs.so" beside the engine, which loads it with the first file that asks for it.
+//
+// The sources here know the engine's plain records. Its state is out of their reach, as they would only see a
+// copy of their own: whatever they need of it goes through the functions of a CodecHost.
+namespace engine {
+
+struct FileSpec;
+
+struct CodecHost {
+  uint64_t (*largestBlock)();          // that a file may ask for
+  bool (*allows)(uint64_t size);       // reports a block that is larger
+  bool (*showProgress)(double share);  // false when the run stops
+};
+
+// ---- What the library offers ----
+
+// Still pictures whose files a decoder takes whole. Of several pictures in a file the first counts.
+enum class StillCodec { bmp, gif, jpeg2000, sgi, tiff };
+enum class ColorRange { asStored, full, video };  // of brightness, for files that don't tell
+bool StillInfo(StillCodec codec, Bytes file, PictureInfo& info);
+bool ReadStill(StillCodec codec, Bytes file, ColorRange range, const PictureInfo& info, uint8_t* pixels);
+
+struct MovieSource {
+  FileSpec* file;
+  int64_t length;
+  bool (*read)(FileSpec* file, int64_t position, uint8_t* bytes, int64_t count);
+};
+enum class MovieResult { done, noMovie, noPicture };
+MovieResult MovieInfo(const MovieSource& source, PictureInfo& info);
+MovieResult ReadMovieFrame(const MovieSource& source, const PictureInfo& info, double seconds,
+                           uint8_t* pixels);
+
+// The same for the engine, which can't link it.
+struct CodecModule {
+  decltype(&StillInfo) stillInfo;
+  decltype(&ReadStill) readStill;
+  decltype(&MovieInfo) movieInfo;
+  decltype(&ReadMovieFrame) readMovieFrame;
+};
+
+}  // namespace engine
+
+// The library's only export.
+extern "C" __attribute__((visibility("default"))) const engine::CodecModule* OpenCodecModule(
+    const engine::CodecHost* host);

@@ -1,0 +1,25 @@
+#include "engine/media/quicktime/codec_library.h"
+
+#include "engine/media/quicktime.h"
+#include "engine/media/quicktime/file_at_work.h"
+#include "engine/runtime/map_progress.h"
+#include "platform/shared_library.h"
+
+namespace engine {
+
+static const CodecModule* OpenLibrary() {
+  static constexpr CodecHost kHost = {FileAtWork::LargestBlock, FileAtWork::Allows, RfrmMapProgress};
+  void* const library = platform::LoadSharedLibrary(platform::PathBesideCode("libPellixCodecs.so").c_str());
+  void* const open = library ? platform::FindExport(library, "OpenCodecModule") : nullptr;
+  return open ? reinterpret_cast<decltype(&OpenCodecModule)>(open)(&kHost) : nullptr;
+}
+
+const CodecModule* LoadCodecs() {
+  static const CodecModule* const codecs = OpenLibrary();  // stays, as FFmpeg is not made to be unloaded
+  if (!codecs) ReportInternalError(0, 8, 0);
+  return codecs;
+}
+
+bool QtutStartQuickTime() { return !errors.AbortFlag && LoadCodecs(); }
+
+}  // namespace engine
