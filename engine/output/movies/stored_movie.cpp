@@ -1,5 +1,9 @@
 #include "engine/output/movies/stored_movie.h"
 
+#include <zlib.h>  // which libpng needs
+
+#include <utility>
+
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/heaps.h"
 
@@ -18,7 +22,7 @@ Atom FindAtom(Atom parent, std::initializer_list<uint32_t> path) {
 
 StoredMovie::~StoredMovie() {
   BfioCloseRead(file);
-  EngineFree(moov.data());
+  EngineFree(moovBlock);
 }
 
 static void ReadMoov(StoredMovie& movie, uint64_t size, uint32_t tag, int32_t errorNumber) {
@@ -26,7 +30,24 @@ static void ReadMoov(StoredMovie& movie, uint64_t size, uint32_t tag, int32_t er
   auto* bytes = static_cast<uint8_t*>(EngineAlloc(size));
   if (!bytes) return ReportOutOfMemory(tag, errorNumber, size, movie.file);
   BfioReadBlock(movie.file, bytes, size);
+  movie.moovBlock = bytes;
   movie.moov = {bytes, size};
+}
+
+// Some programs pack the 'moov'. Then it holds a 'cmov', which tells how, and the packed atom behind its
+// size.
+static void UnpackMoov(StoredMovie& movie, uint32_t tag, int32_t errorNumber) {
+  constexpr uint32_t kLargest = 1 << 28;  // enough for days, while a few bytes could claim gigabytes
+  const Atom method = FindAtom(movie.moov, {FourCC("cmov"), FourCC("dcom")});
+  const Atom packed = FindAtom(movie.moov, {FourCC("cmov"), FourCC("cmvd")});
+  if (method.size() < 4 || packed.size() < 4 || LoadBigEndian<uint32_t>(&method[0]) != FourCC("zlib")) return;
+  uLongf size = LoadBigEndian<uint32_t>(&packed[0]);
+  if (size == 0 || size > kLargest) return;
+  auto* bytes = static_cast<uint8_t*>(EngineAlloc(size));
+  if (!bytes) return ReportOutOfMemory(tag, errorNumber, size, movie.file);
+  const bool isSound = uncompress(bytes, &size, &packed[4], packed.size() - 4) == Z_OK;
+  EngineFree(std::exchange(movie.moovBlock, bytes));
+  movie.moov = FindAtom({bytes, isSound ? size : 0}, {FourCC("moov")});
 }
 
 // False when the file is no movie of that kind.
@@ -50,6 +71,7 @@ static bool ReadAtoms(StoredMovie& movie, uint32_t tag, int32_t errorNumber) {
       movie.moovStart = start;
       movie.moovEnd = end;
       ReadMoov(movie, size - headerSize, tag, errorNumber);
+      UnpackMoov(movie, tag, errorNumber);
     }
     start = end;
   }

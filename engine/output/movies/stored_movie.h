@@ -82,7 +82,8 @@ struct StoredMovie {
   FileSpec* file;
   int64_t length = 0, typeEnd = 0;  // the type of the file stands first, when there is one
   int64_t moovStart = 0, moovEnd = 0;
-  Atom moov;
+  Atom moov;                     // unpacked
+  uint8_t* moovBlock = nullptr;  // where it lies
   std::vector<uint64_t> bounds;  // where atoms begin, and the end
 
   explicit StoredMovie(FileSpec* movie) : file(movie) {}

@@ -48,6 +48,31 @@ TEST_F(MovieAssembly, AddsTheSoundAndKeepsThePictures) {
   }
 }
 
+TEST_F(MovieAssembly, ReadsPackedHeaders) {
+  const std::string movie = test_support::WithPackedMoov(FixtureBytes("ten_greys.mov"));
+  const std::string sound = test_support::WithPackedMoov(folder.Read("tone.mov"));
+  folder.Write("movie.mov", movie);
+  folder.Write("sound.mov", sound);
+  const std::vector<MovieTrack> before = ReadMovie(folder / "movie.mov");
+  ASSERT_EQ(before.size(), 1u);
+  QtutAssembleMovie(Spec("sound.mov"), Spec("movie.mov"), kMoovFirst);
+  EXPECT_EQ(Error(), "");
+  const std::vector<MovieTrack> tracks = ReadMovie(folder / "movie.mov");
+  ASSERT_EQ(tracks.size(), 2u);
+  EXPECT_EQ(tracks[0].samples, before[0].samples);
+  EXPECT_TRUE(tracks[1].AllSamples() == tone);
+
+  // Damaged, or of another size than it says.
+  for (const uint32_t size : {0u, 1u, 100'000u, 0xFFFFFFFFu}) {
+    std::string damaged = movie;
+    StoreBigEndian(&damaged[damaged.find("cmvd") + 4], size);
+    folder.Write("movie.mov", damaged);
+    QtutAssembleMovie(Spec("sound.mov"), Spec("movie.mov"), kMoovFirst);
+    EXPECT_EQ(Error(), size == 100'000 ? "" : "QTUT 83");
+    ResetErrorState();
+  }
+}
+
 static InterfaceRec* watched;
 static int turnsLeft;
 

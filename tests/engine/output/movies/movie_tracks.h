@@ -1,6 +1,7 @@
 #pragma once
 
 #include <gtest/gtest.h>
+#include <zlib.h>
 
 #include <bit>
 #include <cmath>
@@ -10,6 +11,7 @@
 #include "common/byte_order.h"
 #include "engine/media/codecs/ffmpeg_library.h"
 #include "tests/support/picture.h"
+#include "tests/support/stored_bytes.h"
 
 // Movies as another program reads and writes them.
 namespace test_support {
@@ -73,6 +75,24 @@ inline std::vector<MovieTrack> ReadMovie(const std::string& path) {
   }
   EXPECT_FALSE(quiet.HasErrors()) << path;
   return tracks;
+}
+
+// The same movie with its header packed, as other programs can write it. What that saves is free space.
+inline std::string WithPackedMoov(const std::string& movie) {
+  const size_t start = movie.find("moov") - 4;
+  const auto size = LoadBigEndian<uint32_t>(&movie[start]);
+  uLongf packedSize = compressBound(size);
+  std::string packed(packedSize, 0);
+  compress(reinterpret_cast<Bytef*>(packed.data()), &packedSize,
+           reinterpret_cast<const Bytef*>(&movie[start]), size);
+  packed.resize(packedSize);
+  const auto atom = [](const char* type, const std::string& content) {
+    return StoredBytes().Put(uint32_t(8 + content.size())).Raw(type).Raw(content).bytes;
+  };
+  const std::string moov = atom(
+      "moov", atom("cmov", atom("dcom", "zlib") + atom("cmvd", StoredBytes().Put(size).Raw(packed).bytes)));
+  return movie.substr(0, start) + moov + atom("free", std::string(size - moov.size() - 8, 0)) +
+         movie.substr(start + size);
 }
 
 // A second of a tone in two channels, beside the pictures of another movie.

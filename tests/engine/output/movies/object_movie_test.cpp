@@ -85,10 +85,19 @@ TEST_F(ObjectMovies, BeginWithTheViewOnThePoster) {
 
 // Wherever the 'moov' was, and also when it is done again.
 TEST_F(ObjectMovies, StillPlay) {
-  for (const char* name : {"ten_greys.mov", "ten_greys_reordered.mov", "rgba8_animation.mov"}) {
-    folder.Write("before.mov", FixtureBytes(name));
+  const struct {
+    const char* name;
+    std::string bytes;
+  } cases[] = {
+      {"ten_greys.mov", FixtureBytes("ten_greys.mov")},
+      {"ten_greys_reordered.mov", FixtureBytes("ten_greys_reordered.mov")},
+      {"rgba8_animation.mov", FixtureBytes("rgba8_animation.mov")},
+      {"packed", test_support::WithPackedMoov(FixtureBytes("ten_greys.mov"))},
+  };
+  for (const auto& [name, bytes] : cases) {
+    folder.Write("before.mov", bytes);
     const auto before = ReadMovie(folder / "before.mov");
-    const std::string once = MakeObjectMovie(FixtureBytes(name), {.columns = 10});
+    const std::string once = MakeObjectMovie(bytes, {.columns = 10});
     const std::string twice = MakeObjectMovie(once, {.columns = 5});
     EXPECT_EQ(Error(), "");
     const auto after = ReadMovie(folder / "movie.mov");
