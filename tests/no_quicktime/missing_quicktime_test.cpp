@@ -2,6 +2,7 @@
 
 #include "common/four_char_code.h"
 #include "tests/support/engine_run.h"
+#include "tests/support/fixtures.h"
 #include "tests/support/picture.h"
 #include "tests/support/sample_jobs.h"
 
@@ -40,15 +41,19 @@ TEST(MissingQuickTime, StopsOnlyTheJobsThatNeedIt) {
   for (const char* name : {"map.tga", "map.mov", "map.pct"}) {
     folder.Write(name, test_support::MapPicture());
   }
+  for (const char* name : {"rgb8_progressive.jpg", "palette.gif"}) {
+    folder.Write(name, test_support::FixtureBytes(name));
+  }
   const struct {
     const char* map;
     Pictures pictures;
     bool isCompressed, isDone;
   } cases[] = {
-      {"map.tga", Pictures::native, false, true}, {"map.tga", Pictures::png, false, true},
-      {"map.tga", Pictures::pict, false, true},   {"map.tga", Pictures::movie, false, true},
-      {"map.tga", Pictures::movie, true, false},  {"map.tga", Pictures::pict, true, false},
-      {"map.mov", Pictures::png, false, false},   {"map.pct", Pictures::png, false, false},
+      {"map.tga", Pictures::native, false, true},   {"map.tga", Pictures::png, false, true},
+      {"map.tga", Pictures::pict, false, true},     {"map.tga", Pictures::movie, false, true},
+      {"map.tga", Pictures::movie, true, false},    {"map.tga", Pictures::pict, true, false},
+      {"map.mov", Pictures::png, false, false},     {"map.pct", Pictures::png, false, false},
+      {"palette.gif", Pictures::png, false, false}, {"rgb8_progressive.jpg", Pictures::png, false, true},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(&test - cases);
