@@ -98,9 +98,18 @@ static void Report(ErrorKind kind, uint32_t moduleTag, int32_t number, const PSt
   errors.AbortFlag = true;
 }
 
-void ReportInternalError(uint32_t moduleTag, int32_t number, int32_t value, const FileSpec* file) {
+template <class Value>
+static void ReportValue(uint32_t moduleTag, int32_t number, Value value, const FileSpec* file) {
   const PString& identity = ErrorMessageTable("An internal error has been detected.", moduleTag, number);
   Report(kInternalError, moduleTag, number, Join(identity, "  Error value: ", value), "  File: ", file);
+}
+
+void ReportInternalError(uint32_t moduleTag, int32_t number, int32_t value, const FileSpec* file) {
+  ReportValue(moduleTag, number, value, file);
+}
+
+void ReportInternalError(uint32_t moduleTag, int32_t number, std::string_view value, const FileSpec* file) {
+  ReportValue(moduleTag, number, value, file);
 }
 
 void ReportOutOfMemory(uint32_t moduleTag, int32_t number, uint64_t size, const FileSpec* file) {

@@ -37,6 +37,8 @@ inline ErrorState errors;
 void ResetErrorState();
 
 void ReportInternalError(uint32_t moduleTag, int32_t number, int32_t value, const FileSpec* file = nullptr);
+void ReportInternalError(uint32_t moduleTag, int32_t number, std::string_view value,
+                         const FileSpec* file = nullptr);
 void ReportOutOfMemory(uint32_t moduleTag, int32_t number, uint64_t size, const FileSpec* file = nullptr);
 void ReportSystemError(uint32_t moduleTag, int32_t number, int32_t value, const FileSpec* file = nullptr);
 void ReportPluginError(uint32_t moduleTag, int32_t number, int32_t value, const PString& description,

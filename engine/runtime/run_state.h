@@ -118,7 +118,8 @@ struct AnimationState {
   std::unique_ptr<TemporaryFile> fieldFile = nullptr, layerFile = nullptr;
   FileSpec* output = nullptr;
   uint64_t minimumMemory = 460300;
-  int64_t outputLength = 0;  // bytes written so far to the animation's output file
+  int64_t outputLength = 0;      // bytes written so far to the animation's output file
+  uint32_t movieQuality = 1024;  // of the last frame in a movie with a limited data rate
 };
 
 struct RunState {

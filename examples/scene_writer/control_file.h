@@ -51,14 +51,18 @@ struct ObjectMovie {
 };
 
 // Compresses the frames of a movie, or a PICT file. Each frame is compressed by itself, so what is about the
-// frames between key frames, or limits the data rate, has no effect.
+// frames between key frames has no effect.
 struct Compression {
-  uint32_t codec = 0;  // FourCC("jpeg"), "png ", "rle " or "raw "
+  // FourCC("rle ") or "raw ", "png ", "jpeg"; in movies also "apcn", "cvid", "dvc ", "dvcp", "h263", "mjpa",
+  // "mp4v", "rpza", "smc ", "SVQ1", "tga " and "tiff"
+  uint32_t codec = 0;
   uint32_t depth = 24;
   uint32_t quality = 1024;  // the best
   uint32_t temporalQuality = 0;
   uint32_t frameRate = 30 << 16;  // 16.16 fixed point
-  uint32_t keyFrameRate = 0, dataRate = 0;
+  uint32_t keyFrameRate = 0;
+  uint32_t dataRate =
+      0;  // bytes a second, if they have a limit: the quality gives way, down to the least one
   uint32_t frameMilliseconds = 33;
   uint32_t minimumQuality = 256, minimumTemporalQuality = 256;
 };

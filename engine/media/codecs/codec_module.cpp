@@ -4,7 +4,8 @@
 
 const engine::CodecModule* OpenCodecModule(const engine::CodecHost* host) {
   using namespace engine;
-  static constexpr CodecModule kModule = {StillInfo, ReadStill, MovieInfo, ReadMovieFrame};
+  static constexpr CodecModule kModule = {StillInfo,      ReadStill,   MovieInfo,
+                                          ReadMovieFrame, CanCompress, CompressPicture};
   codecHost = *host;
   return &kModule;
 }

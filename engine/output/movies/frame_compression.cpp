@@ -1,5 +1,7 @@
 #include "engine/output/movies/frame_compression.h"
 
+#include "engine/media/quicktime.h"
+#include "engine/output/movies/movie_compressors.h"
 #include "engine/output/movies/movies.h"
 #include "engine/output/pictures/pict_compression.h"
 #include "engine/runtime/frame_state.h"
@@ -33,9 +35,20 @@ static void CompressOutputFrame(FileSpec* frameFile, FileSpec* output) {
   StatusOpenOutput(output);
 }
 
+// What can't be compressed is told before it is rendered. Temporary frames may become one of another size.
+static void CheckCompression(const FileSpec* output) {
+  const OutputChoice& choice = run.choice;
+  if (!choice.hasMovieSettings || run.effects.present || !(choice.movie || choice.pict)) return;
+  if (!QtutStartQuickTime()) return;
+  if (choice.pict) return CheckPictCodec(choice.movieSettings, output);
+  const Rect size = run.animation.temporaryRender ? Rect() : frame.settings.raster.imageRect;
+  CheckCodec(choice.movieSettings, size.width, size.height, output);
+}
+
 static bool CompressesFrames() { return run.choice.hasMovieSettings && !run.animation.temporaryRender; }
 
 FrameFile::FrameFile(FileSpec* output) : output(output) {
+  CheckCompression(output);
   if (CompressesFrames() && frame.settings.movieOutput) waiting.emplace("Frame");
 }
 

@@ -1,5 +1,7 @@
 #include "engine/output/movies/movie_atoms.h"
 
+#include "engine/output/movies/codec_table.h"
+
 namespace engine {
 
 // ---- Atoms and numbers ----
@@ -22,19 +24,6 @@ static uint32_t Duration(const MovieTrackRec& track) { return track.sampleDurati
 
 // ---- What samples are ----
 
-std::string_view CompressorName(uint32_t codec) {
-  switch (codec) {
-    case FourCC("raw "):
-      return "None";
-    case FourCC("jpeg"):
-      return "Photo - JPEG";
-    case FourCC("png "):
-      return "PNG";
-    default:
-      return "Animation";
-  }
-}
-
 static void WritePalette(FileSpec* file, const ColorARGB* palette) {
   BfioWriteLongs(file, {0});
   BfioWriteShorts(file, {0, 255});
@@ -49,7 +38,7 @@ void WritePictureDescription(FileSpec* file, const MovieTrackRec& track, uint32_
   constexpr uint32_t kDotsPerInch = 72 << 16, kBestQuality = 1024;
   constexpr size_t kNameSize = 32;
   const MovieAtom description(file, track.codec);
-  const std::string_view name = CompressorName(track.codec);
+  const std::string_view name = FindCodec(track.codec)->name;
   const StoredMovieDepth stored = DepthInMovie(track.depth);
   BfioWriteLongs(file, {0});
   BfioWriteShorts(file, {0, 1, 1, 1});  // data reference, version, revision

@@ -44,8 +44,6 @@ void WriteMovieAtoms(FileSpec* file, const MovieTrackRec& track);
 
 inline constexpr uint32_t kMovieMatrix[] = {0x10000, 0, 0, 0, 0x10000, 0, 0, 0, 0x40000000};
 
-std::string_view CompressorName(uint32_t codec);
-
 struct StoredMovieDepth {
   uint16_t depth, colorTable;
 };

@@ -99,13 +99,15 @@ void KeepPalette(FrameSource& source, MovieTrackRec& track) {
   if (source.givesIndexes) track.palette = source.next.palette;
 }
 
-void AppendIndexes(FileSpec* movie, MovieTrackRec& track, uint32_t* indexes) {
-  BeginMovieSample(movie, track);
-  for (int32_t y = 0; y < track.height; ++y, indexes += track.width) PutMovieRow(movie, track, indexes);
-  EndMovieSample(movie, track);
+SampleQuality QualityOf(const MovieSettingsRec& settings, const MovieTrackRec& track) {
+  constexpr uint32_t kBest = 1024;
+  SampleQuality quality = {std::min(settings.spatialQuality, kBest), settings.minimumSpatialQuality};
+  if (settings.dataRate)
+    quality.mostBytes = uint64_t{settings.dataRate} * track.sampleDuration / track.timeScale;
+  return quality;
 }
 
-void AppendFrames(FrameSource& source, uint32_t quality, FileSpec* movie, MovieTrackRec& track,
+void AppendFrames(FrameSource& source, const SampleQuality& quality, FileSpec* movie, MovieTrackRec& track,
                   ShowCompressed* show) {
   const uint64_t size = uint64_t(track.width) * track.height * sizeof(uint32_t);
   auto* pixels = static_cast<uint32_t*>(EngineAlloc(size));
@@ -115,10 +117,7 @@ void AppendFrames(FrameSource& source, uint32_t quality, FileSpec* movie, MovieT
     if (errors.AbortFlag) break;
     ReadFrame(source, track.depth == 32, pixels,
               [=, &source](double share) { show((i + share) / source.frameCount); });
-    if (source.givesIndexes)
-      AppendIndexes(movie, track, pixels);
-    else
-      AppendPicture(movie, track, pixels, quality);
+    (source.givesIndexes ? AppendUnits : AppendPicture)(movie, track, pixels, quality);
   }
   EngineFree(pixels);
 }
@@ -130,7 +129,7 @@ void CompressSource(const MovieSettingsRec& settings, FrameSource& source, FileS
   KeepPalette(source, track);
   SetMovieTime(track, settings.frameRate ? 65536.0 / settings.frameRate : frame.duration);
   if (errors.AbortFlag || !OpenMovie(movie, track)) return;
-  AppendFrames(source, settings.spatialQuality, movie, track, show);
+  AppendFrames(source, QualityOf(settings, track), movie, track, show);
   CloseMovie(movie, track);
 }
 

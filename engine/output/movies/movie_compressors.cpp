@@ -2,8 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <string>
+#include <utility>
 
 #include "engine/media/quicktime.h"
+#include "engine/media/quicktime/codec_library.h"
+#include "engine/output/movies/codec_table.h"
 #include "engine/output/pictures/png_writer.h"
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/color_word.h"
@@ -37,7 +41,7 @@ constexpr std::array<ColorARGB, 256> kPalette = [] {
   return palette;
 }();
 
-// ---- Compressors ----
+// ---- Rows ----
 
 // Turns a row of colour words into the units that a movie of that depth takes, in their place.
 void MakeUnits(uint32_t* row, int32_t width, int32_t depth) {
@@ -64,72 +68,124 @@ void MakeUnits(uint32_t* row, int32_t width, int32_t depth) {
   }
 }
 
-void PutUncompressed(FileSpec* movie, const MovieTrackRec& track, uint32_t* pixels, uint32_t) {
-  for (int32_t y = 0; y < track.height; ++y, pixels += track.width) {
-    MakeUnits(pixels, track.width, track.depth);
-    PutMovieRow(movie, track, pixels);
-  }
+// ---- Compressors ----
+
+void PutRows(FileSpec* movie, const MovieTrackRec& track, uint32_t* units) {
+  for (int32_t y = 0; y < track.height; ++y, units += track.width) PutMovieRow(movie, track, units);
 }
 
-void PutJpeg(FileSpec* movie, const MovieTrackRec& track, uint32_t* pixels, uint32_t quality) {
-  const std::vector<uint8_t> file = CompressJpeg(pixels, track.width, track.height, quality);
-  if (file.empty()) return ReportSystemError(FourCC("QTUT"), 72, 1, movie);
-  BfioWriteBytes(movie, file.data(), file.size());
-}
-
-void PutPng(FileSpec* movie, const MovieTrackRec& track, uint32_t* pixels, uint32_t) {
+void PutPng(FileSpec* movie, const MovieTrackRec& track, uint32_t* pixels) {
   BeginPng(movie, track.width, track.height, track.depth == 32);
   for (int32_t y = 0; y < track.height; ++y, pixels += track.width) PutPngRow(pixels);
   EndPng();
 }
 
-struct Compressor {
-  uint32_t codec;
-  int32_t smallestDepth, largestDepth;
-  void (*put)(FileSpec* movie, const MovieTrackRec& track, uint32_t* pixels, uint32_t quality);
-};
-constexpr Compressor kCompressors[] = {
-    {FourCC("rle "), 1, 32, PutUncompressed},
-    {FourCC("raw "), 1, 32, PutUncompressed},
-    {FourCC("jpeg"), 24, 24, PutJpeg},
-    {FourCC("png "), 24, 32, PutPng},
-};
+// Empty when it fails.
+std::vector<uint8_t> Compress(const Codec& codec, const MovieTrackRec& track, const uint32_t* units,
+                              uint32_t quality) {
+  if (codec.compressor == Compressor::jpeg) return CompressJpeg(units, track.width, track.height, quality);
+  return LoadCodecs()->compressPicture(
+      {track.codec, track.width, track.height, track.depth, units, track.palette}, quality);
+}
+
+// As good as the size allows. Most frames are like the last one, so that its quality comes first, and stays
+// while it leaves little room.
+std::vector<uint8_t> CompressWithin(const SampleQuality& wanted, const Codec& codec,
+                                    const MovieTrackRec& track, const uint32_t* units) {
+  constexpr uint32_t kStep = 32;  // nobody sees a smaller one
+  const uint64_t most = wanted.mostBytes;
+  const uint32_t worst = std::min(wanted.worst, wanted.best);
+  uint32_t tooGood = wanted.best + kStep;
+  uint32_t& quality = run.animation.movieQuality;
+  quality = std::clamp(quality, worst, wanted.best);
+  std::vector<uint8_t> sample = Compress(codec, track, units, quality);
+  if (sample.size() <= most && sample.size() > most / 10 * 7) return sample;
+
+  // Some codecs hardly shrink with less quality: where one step down is not enough, the next is the last.
+  for (bool isFirst = true; sample.size() > most && quality > worst; isFirst = false) {
+    const double share = double(most) / double(sample.size());
+    tooGood = std::exchange(quality, isFirst ? std::max(uint32_t(quality * share), worst) : worst);
+    sample = Compress(codec, track, units, quality);
+  }
+  // Up again: to the middle of what is left, but in small steps at first when all had room.
+  uint32_t step = tooGood > wanted.best ? kStep : tooGood;
+  for (; sample.size() <= most && tooGood - quality > kStep; step *= 2) {
+    const uint32_t better = std::min({quality + step, (quality + tooGood) / 2, wanted.best});
+    std::vector<uint8_t> larger = Compress(codec, track, units, better);
+    if (larger.size() > most) {
+      tooGood = better;
+    } else {
+      quality = better;
+      sample = std::move(larger);
+    }
+  }
+  return sample;
+}
+
+void PutCompressed(FileSpec* movie, const Codec& codec, const MovieTrackRec& track, const uint32_t* units,
+                   const SampleQuality& quality) {
+  const bool isLimited = codec.hasQuality && quality.mostBytes != UINT64_MAX;
+  const std::vector<uint8_t> sample =
+      isLimited ? CompressWithin(quality, codec, track, units) : Compress(codec, track, units, quality.best);
+  if (sample.empty()) return ReportSystemError(FourCC("QTUT"), 72, 1, movie);
+  BfioWriteBytes(movie, sample.data(), sample.size());
+}
 
 // Settings know 8 as colours of a palette, greys as 32 more than their bits, and leave the choice with 0.
-int32_t DepthOfMovie(const Compressor& compressor, uint32_t depth) {
-  if (depth > 32 && compressor.smallestDepth == 1) return 8;
-  if (depth == 0 || depth > 32) return 24;
-  const int32_t bits = std::clamp(int32_t(depth), compressor.smallestDepth, compressor.largestDepth);
+int32_t DepthOfMovie(const Codec& codec, uint32_t depth) {
+  if (depth > 32 && codec.smallestDepth == 1) return 8;
+  const int32_t wanted = depth == 0 || depth > 32 ? 24 : int32_t(depth);
+  const int32_t bits = std::clamp(wanted, codec.smallestDepth, codec.largestDepth);
   if (bits == 1) return 1;
   if (bits <= 8) return -8;
   return bits <= 16 ? 16 : bits <= 24 ? 24 : 32;
 }
 
-const Compressor* FindCompressor(uint32_t codec) {
-  const auto* compressor = std::ranges::find(kCompressors, codec, &Compressor::codec);
-  return compressor == std::end(kCompressors) ? nullptr : compressor;
-}
-
 }  // namespace
 
+void CheckCodec(const MovieSettingsRec& settings, int32_t width, int32_t height, const FileSpec* movie) {
+  const Codec* const codec = FindCodec(settings.codec);
+  const bool isInstalled = codec && codec->compressor == Compressor::installed;
+  if (codec && (!isInstalled || LoadCodecs()->canCompress(codec->code, width, height))) return;
+  std::string missing = NameOfCodec(settings.codec);
+  if (width > 0) missing += " for " + std::to_string(width) + " x " + std::to_string(height);
+  ReportInternalError(0, 5, missing, movie);
+}
+
 bool KeepsAlpha(const MovieSettingsRec& settings) {
-  const Compressor* compressor = FindCompressor(settings.codec);
-  return compressor && DepthOfMovie(*compressor, settings.depth) == 32;
+  const Codec* const codec = FindCodec(settings.codec);
+  return codec && DepthOfMovie(*codec, settings.depth) == 32;
 }
 
 void SetCodec(MovieTrackRec& track, const MovieSettingsRec& settings, const FileSpec* movie) {
-  const Compressor* compressor = FindCompressor(settings.codec);
-  if (!compressor) {
-    return ReportInternalError(0, 5, int32_t(settings.codec), movie);
-  }
+  CheckCodec(settings, track.width, track.height, movie);
+  if (errors.AbortFlag) return;
   track.codec = settings.codec;
-  track.depth = DepthOfMovie(*compressor, settings.depth);
+  track.depth = DepthOfMovie(*FindCodec(settings.codec), settings.depth);
   track.palette = kPalette.data();
 }
 
-void AppendPicture(FileSpec* movie, MovieTrackRec& track, uint32_t* pixels, uint32_t quality) {
+void AppendPicture(FileSpec* movie, MovieTrackRec& track, uint32_t* pixels, const SampleQuality& quality) {
+  for (int32_t y = 0; y < track.height; ++y) {
+    MakeUnits(pixels + int64_t{y} * track.width, track.width, track.depth);
+  }
+  AppendUnits(movie, track, pixels, quality);
+}
+
+void AppendUnits(FileSpec* movie, MovieTrackRec& track, uint32_t* units, const SampleQuality& quality) {
   BeginMovieSample(movie, track);
-  if (!errors.AbortFlag) FindCompressor(track.codec)->put(movie, track, pixels, quality);
+  if (errors.AbortFlag) return;
+  const Codec& codec = *FindCodec(track.codec);
+  switch (codec.compressor) {
+    case Compressor::rows:
+      PutRows(movie, track, units);
+      break;
+    case Compressor::png:
+      PutPng(movie, track, units);
+      break;
+    default:
+      PutCompressed(movie, codec, track, units, quality);
+  }
   EndMovieSample(movie, track);
 }
 

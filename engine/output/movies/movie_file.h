@@ -21,7 +21,7 @@ struct MovieSample {
 };
 
 struct MovieTrackRec {
-  uint32_t codec = FourCC("rle ");  // or 'raw ', 'jpeg', 'png '
+  uint32_t codec = FourCC("rle ");  // see codec_table.h
   int32_t width = 0, height = 0;
   int32_t depth = 24;  // 1, 8 for greys, 16, 24, 32 with alpha; -8 for indexes into the palette
   const ColorARGB* palette = nullptr;  // of 256 colours

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/output/movies/codec_table.h"
 #include "engine/output/movies/movie_atoms.h"
 #include "engine/runtime/heaps.h"
 
@@ -73,7 +74,7 @@ void CheckMovieHeader(AtomContent header, const MovieTrackRec& track) {
 
 void CheckCompressorName(AtomContent& description, uint32_t codec) {
   constexpr uint64_t kSize = 32;
-  const std::string_view name = CompressorName(codec);
+  const std::string_view name = FindCodec(codec)->name;
   if (description.left < kSize) description.Report(11, description.left);
   if (errors.AbortFlag) return;
   const uint8_t* stored = description.Take(kSize);

@@ -68,7 +68,7 @@ Bytes PanoramaHeader(const PanoramaSize& size) {
 void WriteTiles(FileSpec* file, const Panorama& panorama, MovieTrackRec& track) {
   for (int32_t i = 0; i < PanoramaSize::kTiles && CheckHostCallback(); ++i) {
     uint32_t* const tile = panorama.pixels + size_t(i) * track.width * track.height;
-    AppendPicture(file, track, tile, run.choice.movieSettings.spatialQuality);
+    AppendPicture(file, track, tile, {.best = run.choice.movieSettings.spatialQuality});
   }
 }
 

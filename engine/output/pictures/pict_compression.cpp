@@ -5,6 +5,7 @@
 #include "common/four_char_code.h"
 #include "engine/media/picture_import.h"
 #include "engine/media/quicktime.h"
+#include "engine/output/movies/codec_table.h"
 #include "engine/output/movies/movie_atoms.h"
 #include "engine/output/movies/movies.h"
 #include "engine/output/pictures/pict_file.h"
@@ -55,10 +56,18 @@ static void ReplacePict(FileSpec* pict, const PictureInfo& size, const std::vect
   EndPictFile(pict);
 }
 
+// The rows that it has already lose nothing, as the other codecs that are allowed.
+void CheckPictCodec(const MovieSettingsRec& settings, const FileSpec* pict) {
+  const Codec* const codec = FindCodec(settings.codec);
+  if (!codec || codec->compressor == Compressor::installed) {
+    ReportInternalError(0, 6, NameOfCodec(settings.codec), pict);
+  }
+}
+
 void QtutCompressPict(const MovieSettingsRec& settings, FileSpec* pict, ShowCompressed* show) {
   if (!QtutStartQuickTime()) return;
-  if (settings.codec == FourCC("raw ") || settings.codec == FourCC("rle ")) return;  // as it is
-  if (settings.codec != FourCC("jpeg")) return ReportInternalError(0, 6, int32_t(settings.codec), pict);
+  CheckPictCodec(settings, pict);
+  if (errors.AbortFlag || settings.codec != FourCC("jpeg")) return;
   PictureInfo size;
   const std::vector<uint8_t> jpeg = CompressPixels(pict, size, settings.spatialQuality);
   if (!errors.AbortFlag) show(0.5);

@@ -76,6 +76,37 @@ TEST(MovieJob, RendersCompressesAndAddsTheSound) {
   }
 }
 
+// The frames lack their geometry, which shows once they are loaded.
+TEST(MovieJob, TellsBeforeItRendersWhatCannotBeCompressed) {
+  const struct {
+    Pictures pictures;
+    uint32_t codec;
+    bool isTemporary;
+    const char *error, *named;
+  } cases[] = {
+      {Pictures::movie, FourCC("none"), false, "0 5", "none"},
+      {Pictures::movie, FourCC("none"), true, "0 5", "none"},
+      {Pictures::movie, FourCC("h263"), false, "0 5", "H.263 (h263) for 40 x 30"},  // takes few sizes
+      {Pictures::movie, FourCC("h263"), true, "ANIO 9", "cube.geo"},
+      {Pictures::movie, FourCC("cvid"), false, "ANIO 9", "cube.geo"},
+      {Pictures::pict, FourCC("cvid"), false, "0 6", "Cinepak (cvid)"},
+      {Pictures::pict, FourCC("png "), false, "ANIO 9", "cube.geo"},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    TemporaryFolder folder;
+    ControlFile job;
+    job.pictures = test.pictures;
+    job.compression = {.codec = test.codec};
+    job.Init({.output = "out"});
+    if (test.isTemporary) job.Temp("frame", CubeAt(0));
+    job.Main("out", CubeAt(0));
+    const test_support::EngineRun run = RunEngine(folder, job.Compose());
+    EXPECT_EQ(run.error, test.error);
+    EXPECT_NE(run.message.find(test.named), std::string::npos) << run.message;
+  }
+}
+
 using CompressedPict = EngineFiles;
 
 // JPEG has no alpha: the background is in the pixels, in a picture without a surface too.

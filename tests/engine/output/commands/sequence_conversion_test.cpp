@@ -106,6 +106,7 @@ TEST_F(Conversions, KeepFewColorsInEveryFormat) {
     std::vector<Words> (Conversions::*read)();
     bool movie, raw, pict, compressed;
     uint32_t compressedDepth = 24;
+    uint32_t codec = FourCC("rle ");
   };
   const Format formats[] = {
       {"native", &Conversions::NativePictures, false, false, false, false},
@@ -113,6 +114,7 @@ TEST_F(Conversions, KeepFewColorsInEveryFormat) {
       {"raw movie", &Conversions::MoviePictures, true, true, false, false},
       {"compressed movie", &Conversions::MoviePictures, true, false, false, true},
       {"compressed movie of 256 colors", &Conversions::MoviePictures, true, false, false, true, 8},
+      {"movie of blocks", &Conversions::MoviePictures, true, false, false, true, 8, FourCC("smc ")},
       {"PICT", &Conversions::PictPicture, false, false, true, false},
   };
   for (const auto& format : formats) {
@@ -125,6 +127,7 @@ TEST_F(Conversions, KeepFewColorsInEveryFormat) {
     choice.hasMovieSettings = format.compressed;
     choice.movieSettings.frameRate = 10 << 16;
     choice.movieSettings.depth = format.compressedDepth;
+    choice.movieSettings.codec = format.codec;
     Convert(choice);
     ASSERT_EQ(Error(), "");
     EXPECT_TRUE(LeftNothingElse());

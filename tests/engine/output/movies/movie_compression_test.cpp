@@ -50,11 +50,16 @@ constexpr ColorARGB (*kBits)(ColorARGB) = [](ColorARGB pixel) {
   return Brightness(OverBackground(pixel)) < 128 ? kOpaqueBlack : kOpaqueWhite;
 };
 const Movie kMovies[] = {
-    {FourCC("rle "), 1, 1, 0, kBits},   {FourCC("rle "), 8, 8, 26},  {FourCC("rle "), 40, 8, 2, kGreys},
-    {FourCC("rle "), 16, 16, 7},        {FourCC("rle "), 24, 24, 0}, {FourCC("rle "), 32, 32, 0, kKept},
-    {FourCC("raw "), 16, 16, 7},        {FourCC("raw "), 24, 24, 0}, {FourCC("raw "), 32, 32, 0, kKept},
-    {FourCC("jpeg"), 32, 24, 8},        {FourCC("png "), 24, 24, 0}, {FourCC("png "), 8, 24, 0},
-    {FourCC("png "), 32, 32, 0, kKept},
+    {FourCC("rle "), 1, 1, 0, kBits},   {FourCC("rle "), 8, 8, 26},
+    {FourCC("rle "), 40, 8, 2, kGreys}, {FourCC("rle "), 16, 16, 7},
+    {FourCC("rle "), 24, 24, 0},        {FourCC("rle "), 32, 32, 0, kKept},
+    {FourCC("raw "), 16, 16, 7},        {FourCC("raw "), 24, 24, 0},
+    {FourCC("raw "), 32, 32, 0, kKept}, {FourCC("jpeg"), 32, 24, 8},
+    {FourCC("png "), 24, 24, 0},        {FourCC("png "), 8, 24, 0},
+    {FourCC("png "), 32, 32, 0, kKept}, {FourCC("tiff"), 24, 24, 0},
+    {FourCC("tiff"), 32, 32, 0, kKept}, {FourCC("tga "), 24, 24, 0},
+    {FourCC("tga "), 32, 32, 0, kKept}, {FourCC("rpza"), 24, 16, 7},
+    {FourCC("smc "), 24, 8, 26},
 };
 
 class MovieCompression : public OutputPictures {
@@ -119,6 +124,83 @@ TEST_F(MovieCompression, ShowsEveryFrameInTheChosenCodecAndDepth) {
     EXPECT_DOUBLE_EQ(tracks[0].seconds, 3 / 25.0);
     ASSERT_EQ(tracks[0].pictures.size(), 3u);
     for (int i = 0; i < 3; ++i) ExpectFrame(tracks[0].pictures[i], i, movie);
+  }
+}
+
+// A soft picture with an edge in it. Codecs that leave something out still come near.
+TEST_F(MovieCompression, OtherProgramsSeeNearlyWhatWasRendered) {
+  const struct {
+    uint32_t codec;
+    int width, height;
+    double distance;  // the root of the mean square
+  } cases[] = {
+      {FourCC("jpeg"), 101, 75, 1},  {FourCC("mjpa"), 101, 75, 4},  {FourCC("cvid"), 101, 75, 5},
+      {FourCC("SVQ1"), 101, 75, 8},  {FourCC("mp4v"), 101, 75, 5},  {FourCC("apcn"), 102, 75, 4},
+      {FourCC("h263"), 176, 144, 4}, {FourCC("dvc "), 720, 480, 3}, {FourCC("dvcp"), 720, 576, 3},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(FourCCToPString(test.codec).View());
+    const auto colorAt = [&](int x, int y, int number) {
+      const double across = double(x) / test.width, down = double(y) / test.height;
+      if (across + down < 0.5) return ColorARGB{255, 240, 240, 200};
+      return ColorARGB{255, uint8_t(200 * across), uint8_t(60 + 60 * number), uint8_t(250 - 200 * down)};
+    };
+    AnioDelete(Spec("movie.mov"));
+    for (const int number : {0, 1}) {
+      AnioDelete(Spec("frames"));
+      SetPicture(test.width, test.height, 24);
+      WritePicture("frames", [&](int x, int y) { return WordOfColor(colorAt(x, y, number)); });
+      EXPECT_TRUE(Compress({test.codec, 24, 0, 0}));
+    }
+    ASSERT_EQ(Error(), "");
+    const std::vector<MovieTrack> tracks = ReadMovie(folder / "movie.mov");
+    ASSERT_EQ(tracks.size(), 1u);
+    ASSERT_EQ(tracks[0].pictures.size(), 2u);
+    for (const int number : {0, 1}) {
+      const Picture& picture = tracks[0].pictures[number];
+      ASSERT_EQ(std::pair(picture.width, picture.height), std::pair(test.width, test.height));
+      double sum = 0;
+      for (int i = 0; i < test.width * test.height; ++i) {
+        const ColorARGB wanted = colorAt(i % test.width, i / test.width, number), found = picture.pixels[i];
+        sum += std::pow(found.red - wanted.red, 2) + std::pow(found.green - wanted.green, 2) +
+               std::pow(found.blue - wanted.blue, 2);
+      }
+      EXPECT_LT(std::sqrt(sum / 3 / test.width / test.height), test.distance);
+    }
+  }
+}
+
+// Frames of noise, which take much room.
+TEST_F(MovieCompression, QualityGivesWayToTheDataRate) {
+  const auto sizesOf = [&](MovieSettingsRec settings) {
+    settings.frameRate = 10 << 16;
+    AnioDelete(Spec("movie.mov"));
+    for (int number = 0; number < 6; ++number) {
+      AnioDelete(Spec("frames"));
+      WritePicture("frames", [&](int x, int y) {
+        const uint32_t noise = uint32_t(x * y + number) * 2654435761u >> 8;
+        return WordOfColor({255, uint8_t(noise), uint8_t(noise >> 8), uint8_t(x + number * 20)});
+      });
+      QtutCompressMovieFrame(settings, Spec("frames"), Spec("movie.mov"), [](double) {});
+    }
+    EXPECT_EQ(Error(), "");
+    const std::vector<MovieTrack> tracks = ReadMovie(folder / "movie.mov");
+    std::vector<size_t> sizes;
+    for (const std::string& sample : tracks.at(0).samples) sizes.push_back(sample.size());
+    return sizes;
+  };
+  SetPicture(160, 120, 24);
+  for (const uint32_t codec : {FourCC("jpeg"), FourCC("mp4v")}) {
+    SCOPED_TRACE(FourCCToPString(codec).View());
+    const std::vector<size_t> best = sizesOf({.codec = codec});
+    const std::vector<size_t> least = sizesOf({.codec = codec, .spatialQuality = 256});
+    const size_t limit = (best[0] + least[0]) / 2;
+    for (const size_t size : sizesOf({.codec = codec, .dataRate = uint32_t(10 * limit)})) {
+      EXPECT_LE(size, limit);
+      EXPECT_GT(size, limit / 2);
+    }
+    EXPECT_EQ(sizesOf({.codec = codec, .dataRate = 10, .minimumSpatialQuality = 256}), least);
+    EXPECT_EQ(sizesOf({.codec = codec, .dataRate = uint32_t(20 * best[0])}), best);
   }
 }
 

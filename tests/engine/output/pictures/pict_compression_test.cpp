@@ -70,7 +70,7 @@ TEST_F(PictCompression, JpegTakesThePlaceOfTheRows) {
 
 TEST_F(PictCompression, OtherCodecsLeaveTheFile) {
   const std::string original = WriteOriginal();
-  for (const uint32_t codec : {FourCC("raw "), FourCC("rle "), FourCC("cvid")}) {
+  for (const uint32_t codec : {FourCC("raw "), FourCC("rle "), FourCC("png "), FourCC("cvid")}) {
     Compress({.codec = codec});
     EXPECT_EQ(errors.number, codec == FourCC("cvid") ? 6 : 0);
     EXPECT_TRUE(folder.Read("out.pct") == original);
