@@ -81,7 +81,7 @@ uint32_t AnioGetTypeCode(const FileSpec* file);
 
 struct PathHash {
   uint32_t first = 0, second = 0;
-  bool operator==(const PathHash&) const = default;
+  auto operator<=>(const PathHash&) const = default;
 };
 PathHash AnioPathHash(const FileSpec* file);
 bool AnioPathHashEquals(const FileSpec* file, const PathHash& hash);

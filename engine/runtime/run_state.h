@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <set>
 
 #include "common/four_char_code.h"
 #include "engine/runtime/temporary_file.h"
@@ -117,6 +118,7 @@ struct AnimationState {
   FileSpec* temporaryFolder = nullptr;
   std::unique_ptr<TemporaryFile> fieldFile = nullptr, layerFile = nullptr;
   FileSpec* output = nullptr;
+  std::set<PathHash> outputs = {};  // files to which frames have gone
   uint64_t minimumMemory = 460300;
   int64_t outputLength = 0;      // bytes written so far to the animation's output file
   uint32_t movieQuality = 1024;  // of the last frame in a movie with a limited data rate

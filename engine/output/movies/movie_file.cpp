@@ -40,12 +40,10 @@ static void EndMovie(FileSpec* file, MovieTrackRec& track) {
 
 bool OpenMovie(FileSpec* file, MovieTrackRec& track) {
   if (errors.AbortFlag) return false;
-  track.isNew = !AnioOutputExists(file);
-  if (!(track.isNew ? AnioCreateWrite(file) : AnioOpenReadWrite(file))) return false;
-  if (BfioAttachWriteBuffer(file) && track.isNew) WriteMdatHeader(file);
-  BfioFlush(file);
-  if (!errors.AbortFlag) BfioSeekWrite(file, ReadMovieTables(file, track));
-  if (errors.AbortFlag) EndMovie(file, track);
+  const auto readTables = [&](FileSpec*) { return OldFile{OldFile::frames, ReadMovieTables(file, track)}; };
+  track.isNew = !OpenToAppend(file, readTables);
+  if (track.isNew && BfioCreateWrite(file)) WriteMdatHeader(file);
+  if (errors.AbortFlag) FreeMovieTables(track);
   return !errors.AbortFlag;
 }
 

@@ -24,24 +24,18 @@ static bool IsDepthImage() { return frame.settings.singleSample; }
 
 // ---- Opening ----
 
-// Leaves the file open when it holds frames.
-static bool OpenToAppend(FileSpec* file) {
+static OldFile LookForFrames(FileSpec* file) {
   constexpr int64_t kSmallestFile = 6 + 32 + 3;
-  if (!AnioOutputExists(file) || !AnioOpenReadWrite(file)) return false;
   const int64_t length = AnioGetFileLength(file);
-  if (length >= kSmallestFile) {
-    uint16_t version;
-    uint32_t frameCount;
-    AnioReadReversed(file, &version, sizeof version);
-    AnioReadReversed(file, &frameCount, sizeof frameCount);
-    if (version == kVersion && frameCount > 0 && BfioAttachWriteBuffer(file)) {
-      current = {.number = frameCount + 1, .start = length};
-      BfioSeekWrite(file, length);
-      return true;
-    }
-  }
-  AnioClose(file);
-  return false;
+  if (length < kSmallestFile) return {OldFile::nothing};
+  uint16_t version;
+  uint32_t frameCount;
+  AnioReadReversed(file, &version, sizeof version);
+  AnioReadReversed(file, &frameCount, sizeof frameCount);
+  if (version != kVersion) return {OldFile::foreign};
+  if (frameCount == 0) return {OldFile::nothing};
+  current = {.number = frameCount + 1, .start = length};
+  return {OldFile::frames, length};
 }
 
 void CreateNativeImage(FileSpec* file) {
@@ -108,7 +102,7 @@ static void WritePalette(FileSpec* file, const ImageInfoRec& info) {
 }
 
 void NativeImageBeginFrame(FileSpec* file) {
-  if (!OpenToAppend(file)) CreateNativeImage(file);
+  if (!OpenToAppend(file, LookForFrames)) CreateNativeImage(file);
   const Rect& image = frame.settings.raster.imageRect;
   const ImageInfoRec info = InfoOfFrame();
   WriteFrameHeader(file, frame.time, image.width, image.height, info);

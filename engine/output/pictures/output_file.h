@@ -1,6 +1,7 @@
 #pragma once
 
-#include <filesystem>
+#include <functional>
+#include <string_view>
 
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/frame_state.h"
@@ -8,6 +9,8 @@
 
 // What the writers of all formats know of the files of a frame.
 namespace engine {
+
+// ---- Fields ----
 
 // A frame in fields is rendered twice. The rows of its first field wait in the field file, from which the
 // second render takes them as it writes the whole picture. Temporary pictures are written whole at once, and
@@ -24,22 +27,33 @@ inline bool IsRowOfField(int32_t row) {
   return !WritesFields() || (row % 2 != 0) != (frame.settings.secondField == frame.settings.oddField);
 }
 
-// The statistics show the animation's size.
-inline void CloseOutputFile(FileSpec* file) {
-  if (!run.animation.temporaryRender) run.animation.outputLength = BfioWriteLength(file);
-  BfioCloseWrite(file);
-}
+// ---- Opening ----
+
+// What a format makes of a file that lies where a frame is to go.
+struct OldFile {
+  enum Content {
+    nothing,  // that must stay
+    frames,   // of the same kind, which the new one follows
+    foreign,
+  };
+  Content content = nothing;
+  int64_t end = 0;  // where the new frame goes
+};
+
+// Opens a file that the frame can be added to. Otherwise the answer is false, and the format creates a file
+// in place of what lies there, if anything: but the run stops before a frame wipes out those of another kind
+// that it has written itself. Where a format refuses more than that, its `look` reports it.
+bool OpenToAppend(FileSpec* file, const std::function<OldFile(FileSpec*)>& look);
+
+// The same for formats of one picture, which has such a mark there. It gives way to the next one.
+bool MayCreatePicture(FileSpec* file, int64_t markPosition, std::string_view mark);
+
+// ---- Closing ----
+
+void CloseOutputFile(FileSpec* file);
 
 // Takes back a failed frame that began at some place of its file: the first one of a new file is gone
 // already. The run has its first error, and the file its old number of frames.
-inline void RemoveFrame(FileSpec* file, int64_t start) {
-  if (start == 0) return;
-  if (run.animation.temporaryRender) {
-    AnioDelete(file);
-  } else {
-    std::error_code error;
-    std::filesystem::resize_file(AnioGetPath(file), uintmax_t(start), error);
-  }
-}
+void RemoveFrame(FileSpec* file, int64_t start);
 
 }  // namespace engine

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 #include "engine/runtime/math_types.h"
 
@@ -21,6 +22,10 @@ struct PictFormat {
 void BeginPictFile(FileSpec* file, const PictFormat& format);
 void PutPictRow(FileSpec* file, const PictFormat& format, const uint32_t* units);
 void EndPictFile(FileSpec* file);
+
+// What all files of this version have there.
+inline constexpr int64_t kPictMarkPosition = 522;
+inline constexpr std::string_view kPictMark{"\0\x11\2\xFF", 4};
 
 // The same up to what draws the pixels, which the caller writes in another way.
 void BeginPictDrawing(FileSpec* file, int32_t width, int32_t height);

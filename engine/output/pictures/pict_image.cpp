@@ -10,7 +10,9 @@ static PictFormat FormatOfFrame() {
   return {.width = size.width, .height = size.height, .depth = frame.settings.bitsPerPixel};
 }
 
-void PictBegin(FileSpec* file) { BeginPictFile(file, FormatOfFrame()); }
+void PictBegin(FileSpec* file) {
+  if (MayCreatePicture(file, kPictMarkPosition, kPictMark)) BeginPictFile(file, FormatOfFrame());
+}
 
 template <class Pixels>
 static void PutRows(FileSpec* file, const FinishedBand& band) {

@@ -13,7 +13,8 @@ void PngImageOpen(FileSpec* file) {
     return ReportMessage(FourCC("PNG "), -1, TempPString("File write error"));
   }
   const Rect& size = frame.settings.raster.imageRect;
-  if (BfioCreateWrite(file)) BeginPng(file, size.width, size.height, HasAlpha());
+  if (MayCreatePicture(file, 0, "\x89PNG") && BfioCreateWrite(file))
+    BeginPng(file, size.width, size.height, HasAlpha());
 }
 
 template <class Pixels>

@@ -61,14 +61,14 @@ static bool ReadHeader(FileSpec* file, StoredHeader& header) {
 }
 
 // Whoever looks for the frame finds it by its entry.
-static bool HasEntry(FileSpec* file, uint64_t tableSize) {
+static void CheckEntry(FileSpec* file, uint64_t tableSize) {
   if (current.number > tableSize) ReportInternalError(kTag, 6, int32_t(current.number), file);
-  return current.number <= tableSize;
 }
 
 static void CreateFile(FileSpec* file) {
   const uint32_t tableSize = run.animation.effectFrameTableSize;
-  if (!HasEntry(file, tableSize) || !BfioCreateWrite(file)) return;
+  CheckEntry(file, tableSize);
+  if (!BfioCreateWrite(file)) return;
   BfioWriteLongLE64(file, kVersion, 0);  // only complete frames count
   WriteLong64LE(file, kTableStart);
   BfioWriteLongLE64(file, kWord16, uint32_t(StoredWidth()));
@@ -80,26 +80,20 @@ static void CreateFile(FileSpec* file) {
   BfioSeekWrite(file, kTableStart + int64_t{tableSize} * kEntrySize);
 }
 
-static void Append(FileSpec* file, const StoredHeader& header) {
-  current.number = header.frameCount + 1;
-  if (!HasEntry(file, header.tableSize) || !BfioAttachWriteBuffer(file)) return AnioClose(file);
-  current.fileEnd = AnioGetFileLength(file);
-  BfioSeekWrite(file, current.fileEnd);
+// A person's file that got in the way stays as it is.
+static OldFile LookForFrames(FileSpec* file) {
+  const int64_t length = AnioGetFileLength(file);
+  StoredHeader header;
+  if (length > 0 && !ReadHeader(file, header)) ReportInternalError(kTag, 7, 0, file);
+  if (errors.AbortFlag || header.frameCount == 0) return {OldFile::nothing};
+  current = {.number = header.frameCount + 1, .fileEnd = length};
+  CheckEntry(file, header.tableSize);
+  return {OldFile::frames, length};
 }
 
-// A person's file that got in the way stays as it is.
 static void EFXFileOpen(FileSpec* file) {
   current = EffectFrame();
-  StoredHeader header;
-  if (AnioOutputExists(file)) {
-    if (!AnioOpenReadWrite(file)) return;
-    const bool isOurs = AnioGetFileLength(file) == 0 || ReadHeader(file, header);
-    if (!isOurs) ReportInternalError(kTag, 7, 0, file);
-    if (isOurs && header.frameCount > 0) return Append(file, header);
-    AnioClose(file);
-    if (!isOurs) return;
-  }
-  CreateFile(file);
+  if (!OpenToAppend(file, LookForFrames) && !errors.AbortFlag) CreateFile(file);
 }
 
 static void WriteFrameHeader(FileSpec* file) {

@@ -41,6 +41,20 @@ TEST_F(PictureOf, AnEffectFileIsThatOfAPng) {
   }
 }
 
+// It comes in the engine's own format, whatever the job asks for.
+TEST_F(PictureOf, AFrameOf256ColorsLeavesTheEffectsBeforeIt) {
+  Add(Square(2, 4, kWhite));
+  ControlFile job;
+  job.effectSettings = SettingsOf(1);
+  job.Init({.frameCount = 3, .effectFrames = 3, .output = "out"});
+  for (int i = 0; i < 2; ++i) job.Main("out", frame);
+  frame.settings.format = kNoAntialiasing;
+  job.Main("out", frame);
+  folder.Write("scene.geo", geometry.Content());
+  EXPECT_EQ(RunEngine(folder, job.Compose()).error, "WRTI 9");
+  EXPECT_EQ(test_support::ReadEffectFile(folder.Read("out")).frames.size(), 2u);
+}
+
 struct CountingSink : engine::EffectSink {
   static inline int lines = 0, finished = 0, aborted = 0;
   static inline bool isReady = true;

@@ -183,11 +183,35 @@ TEST_F(OutputPictures, FramesJoinAnAnimationAndReplaceOtherFiles) {
       {"", one},
   };
   for (const auto& test : cases) {
+    run.animation = AnimationState();
     folder.Write("out", test.before);
     WritePicture("out", PixelAt);
     EXPECT_TRUE(folder.Read("out") == test.after) << &test - cases;
   }
   EXPECT_EQ(Error(), "");
+}
+
+TEST_F(OutputPictures, FramesLeaveThoseOfAnotherKindThatTheRunHasWritten) {
+  enum Kind { native, png, pict, movie };
+  const auto write = [&](Kind kind) {
+    frame.settings.pngOutput = kind == png;
+    frame.settings.pictOutput = kind == pict;
+    frame.settings.movieOutput = kind == movie;
+    WritePicture("out", PixelAt);
+  };
+  SetPicture(20, 15, 24);
+  for (const Kind first : {native, png, pict, movie}) {
+    for (const Kind second : {native, png, pict, movie}) {
+      std::filesystem::remove(folder / "out");
+      for (int i = 0; i < 3; ++i) write(first);
+      ASSERT_EQ(Error(), "");
+      const std::string before = folder.Read("out");
+      write(second);
+      EXPECT_EQ(Error().empty(), first == second) << first << ' ' << second;
+      EXPECT_TRUE(first == second || folder.Read("out") == before) << first << ' ' << second;
+      ResetErrorState();
+    }
+  }
 }
 
 // ---- PNG ----
@@ -349,6 +373,7 @@ TEST_F(OutputPictures, AStoppedFrameLeavesNoTrace) {
   for (const auto& [kind, old] : cases) {
     for (int stop = 0; stop <= 3; ++stop) {
       ResetErrorState();
+      run.animation.outputs.clear();
       std::filesystem::remove(folder / "out");
       if (!old.empty()) folder.Write("out", old);
       frame.settings.pngOutput = kind == png;
@@ -491,10 +516,11 @@ TEST_F(Preview, EveryKindOfPictureShowsItsColors) {
     frame.settings.singleSample = test.depth == 0;
     frame.settings.pngOutput = test.png;
     Place();
-    WritePicture("out" + std::to_string(test.depth), nullptr);
+    const std::string name = std::to_string(test.depth) + (test.png ? ".png" : "");
+    WritePicture(name, nullptr);
     EXPECT_EQ(At(80, 60), test.empty) << test.depth;
     if (test.depth == 0) continue;
-    WritePicture("out" + std::to_string(test.depth), [](int32_t, int32_t) { return 0; });
+    WritePicture(name, [](int32_t, int32_t) { return 0; });
     EXPECT_EQ(At(80, 60), test.empty) << test.depth;
   }
 }

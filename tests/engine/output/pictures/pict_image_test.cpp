@@ -158,6 +158,7 @@ TEST_F(PictImage, TooLargeAPictureIsRefusedBeforeItsFileIsMade) {
                {1, 32767, 24, true},  {1, 32768, 24, false}, {32768, 1, 1, false}};
   for (const auto& test : cases) {
     ResetErrorState();
+    run.animation.outputs.clear();
     folder.Write("out", "somebody's");
     SetPicture(test.width, test.height, test.depth);
     FileSpec* file = Spec("out");
