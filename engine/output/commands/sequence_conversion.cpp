@@ -27,7 +27,7 @@ constexpr uint32_t kModule = FourCC("CVTI");
 struct Sequence {
   FileSpec* file = nullptr;
   uint32_t frameCount = 0;
-  int32_t width = 0, height = 0;  // of the first frame; the others are read as if they had its size
+  int32_t width = 0, height = 0;  // of every frame; 0 until the first one is read
   bool isDithered = false;
   std::array<std::array<uint8_t, 4>, 256> ditherTable = {};  // by row and column, counted from the end
   SequencePalette palette = {};
@@ -69,6 +69,8 @@ void CheckFrame(const Sequence& sequence, const NativeFrame& picture) {
       {info.paletteCount == 1, 7, info.paletteCount},
       {info.backgroundIndex == 0, 8, info.backgroundIndex},
       {picture.width > 0 && picture.height > 0, 14, picture.width},
+      {sequence.width == 0 || picture.width == sequence.width, 16, picture.width},
+      {sequence.height == 0 || picture.height == sequence.height, 17, picture.height},
   };
   ReportUnsound(sequence.file, kModule, checks);
 }
@@ -101,8 +103,7 @@ void ReadFrames(Sequence& sequence, const Pass& pass, uint32_t mostFrames, UseFr
 
 // The function may change the row; it is told how many are left with it.
 template <class UseRow>
-void ReadRows(Sequence& sequence, NativeFrame picture, uint32_t number, UseRow useRow) {
-  picture.width = sequence.width;
+void ReadRows(Sequence& sequence, const NativeFrame& picture, uint32_t number, UseRow useRow) {
   const auto showRow = [&](int32_t rowsDone) {
     const double framesDone = number + double(rowsDone) / sequence.height;
     return WorkStep(uint32_t(framesDone * 256 / sequence.frameCount),

@@ -260,6 +260,7 @@ TEST_F(Conversions, DitherAnAreaToItsColor) {
 TEST_F(Conversions, LeaveWhatTheyCannotConvert) {
   Write(FewColors);
   const std::string sound = folder.Read("frames");
+  const size_t second = 6 + 32 + 3 + LoadBigEndian<uint32_t>(&sound[6 + 24]);
   const struct {
     size_t position;
     std::string bytes;
@@ -276,6 +277,9 @@ TEST_F(Conversions, LeaveWhatTheyCannotConvert) {
       {6 + 18, std::string(2, '\0'), "CVTI 14"},
       {6 + 20, std::string(2, '\0'), "CVTI 14"},
       {6 + 18, "\1", "CVTI 15"},  // more rows than the frame has
+      {second + 21, std::string(1, kWidth + 1), "CVTI 16"},
+      {second + 21, std::string(1, kWidth - 1), "CVTI 16"},
+      {second + 19, std::string(1, kHeight + 1), "CVTI 17"},
   };
   for (const auto& [position, bytes, error] : cases) {
     ResetErrorState();
