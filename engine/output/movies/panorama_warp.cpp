@@ -97,7 +97,9 @@ void WarpViews(const ViewStrip& strip, const PanoramaSize& size, uint32_t* panor
       if (!WorkStep2(kWarpProgress, uint32_t(int64_t{kWarpProgress} * rowsDone / size.rows), 3)) return;
     }
   }
-  std::fill(row, panorama + size_t(size.rows) * size.columns, 0u);
+  // Behind a full turn the picture begins again.
+  const uint32_t* first = panorama;
+  for (uint32_t* const end = panorama + size_t(size.rows) * size.columns; row < end;) *row++ = *first++;
 }
 
 }  // namespace engine

@@ -26,7 +26,8 @@ struct PanoramaSize {
 // columns.
 PanoramaSize SizeOfPanorama(int32_t viewWidth, int32_t viewHeight, bool hasShortRows);
 
-// Rows behind the last direction are empty. The second bar of the progress display shows how far it is.
+// Rows behind the last direction go on with the first ones. The second bar of the progress display shows how
+// far it is.
 constexpr uint32_t kWarpProgress = 16384;
 void WarpViews(const ViewStrip& strip, const PanoramaSize& size, uint32_t* panorama);
 

@@ -17,7 +17,7 @@ using test_support::Picture;
 using test_support::StoredBytes;
 
 constexpr int32_t kWidth = 90, kHeight = 120;  // of a view
-constexpr int32_t kRows = 384, kColumns = 88;  // of the panorama: 4 * 90, and 120 / sqrt(2)
+constexpr int32_t kRows = 384, kColumns = 88;  // of the panorama: above 4 * 90, and 120 / sqrt(2)
 
 // What lies in a direction: to the right of the first view in radians, and up as a slope. Red and green tell
 // the way around, blue the height.
@@ -52,7 +52,8 @@ int Difference(const ColorARGB& a, const ColorARGB& b) {
                    std::abs(a.alpha - b.alpha)});
 }
 
-// A row is a direction, from 45 degrees to the right on to the left, and goes down from the top.
+// A row is a direction, from 45 degrees to the right on to the left, and goes down from the top. The last
+// ones go on behind the full turn.
 TEST_F(Panoramas, ShowEveryDirectionInItsPlace) {
   WriteViews(4);
   const Picture panorama = Warp("out");
@@ -62,8 +63,8 @@ TEST_F(Panoramas, ShowEveryDirectionInItsPlace) {
     for (int column = 0; column < kColumns; ++column) {
       const double right = pi / 4 - (row + 0.5) * 2 * pi / (4 * kWidth);
       const double slope = (kColumns / 2.0 - column - 0.5) / (kWidth / 2.0);
-      const ColorARGB expected = row < 4 * kWidth ? ColorOfDirection(right, slope) : ColorARGB{};
-      ASSERT_LE(Difference(panorama.At(column, row), expected), 4) << row << ' ' << column;
+      ASSERT_LE(Difference(panorama.At(column, row), ColorOfDirection(right, slope)), 4)
+          << row << ' ' << column;
     }
   }
 }
@@ -135,10 +136,7 @@ TEST_F(Panoramas, MoviesHoldThemInTiles) {
     EXPECT_DOUBLE_EQ(tracks[0].seconds, 2.4);
     for (int i = 0; i < kRows * kColumns; ++i) {
       const int tile = i / (kRows / 24 * kColumns), pixel = i % (kRows / 24 * kColumns);
-      // The rows behind the panorama are black where there is no alpha.
-      ColorARGB expected = panorama.pixels[i];
-      expected.alpha = 255;
-      ASSERT_LE(Difference(tracks[0].pictures[tile].pixels[pixel], expected),
+      ASSERT_LE(Difference(tracks[0].pictures[tile].pixels[pixel], panorama.pixels[i]),
                 codec == FourCC("jpeg") ? 12 : 0)
           << i;
     }
@@ -180,7 +178,7 @@ TEST_F(Panoramas, PictFilesHoldThemWhole) {
     std::vector<ColorARGB> pixels(kRows * kColumns);
     ASSERT_TRUE(QtutReadPict(Spec("out.pct"), info, reinterpret_cast<uint8_t*>(pixels.data())));
     EXPECT_EQ(Error(), "");
-    for (int i = 0; i < 4 * kWidth * kColumns; ++i) {
+    for (int i = 0; i < kRows * kColumns; ++i) {
       ASSERT_LE(Difference(pixels[i], panorama.pixels[i]), compressed ? 12 : 0) << i;
     }
   }
