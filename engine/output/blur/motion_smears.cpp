@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "engine/runtime/color_math.h"
 #include "engine/runtime/color_word.h"
@@ -68,10 +69,10 @@ struct Smearer::Passed {
   int64_t stillPoints = 0, weight = 0, red = 0, green = 0, blue = 0;
 
   float MeanCoverage() const { return points ? float(std::max<int64_t>(coverage / points, 1)) : 1; }
-  uint32_t ColorBehind() const {
-    if (stillPoints == 0) return 0;
-    return WordOfColor({uint8_t(weight / stillPoints - 1), uint8_t(red / weight), uint8_t(green / weight),
-                        uint8_t(blue / weight)});
+  uint32_t ColorBehind(float share) const {  // of the pixel, which they cover
+    const auto alpha = uint8_t(share * float(weight / stillPoints - 1));
+    if (alpha == 0) return 0;
+    return WordOfColor({alpha, uint8_t(red / weight), uint8_t(green / weight), uint8_t(blue / weight)});
   }
 };
 
@@ -128,6 +129,36 @@ void Smearer::FollowPath(Path path, Passed& passed) {
   passed.blue += colors[3];
 }
 
+// ---- Behind the pixel ----
+
+// Nothing beside the picture.
+static std::optional<uint16_t> ContentAt(const SmearImage& image, Way place) {
+  const Rect& picture = frame.settings.raster.imageRect;
+  const bool isInside =
+      place.x >= 0 && place.y >= 0 && place.x < float(picture.width) && place.y < float(picture.height);
+  if (!isInside) return {};
+  return image.contents[int64_t(place.y) * motionImage.width + int64_t(place.x)];
+}
+
+// The moving surface may hide where one that stands still ends. So this one's share of the pixel is as on the
+// way in both directions, where what shows nearest counts by far the most.
+static float ShareBehind(const SmearImage& image, Way middle, Way way) {
+  constexpr int kMostSteps = 64;
+  const int steps = std::min(int(LengthOf(way) / 2) + 1, kMostSteps);
+  float still = 0, empty = 0;
+  for (int i = 1; i <= steps; ++i) {
+    const float square = 1 / float(i * i), nearness = square * square * square * square;
+    if (nearness < (still + empty) / 256) break;
+    for (const float side : {-0.5f, 0.5f}) {
+      const std::optional<uint16_t> content =
+          ContentAt(image, middle + way * (side * float(i) / float(steps)));
+      if (content == kStandsStill) still += nearness;
+      if (content == 0) empty += nearness;
+    }
+  }
+  return empty > 0 ? still / (still + empty) : 1;
+}
+
 // ---- Beside the picture ----
 
 // How much of a way stays between 0 and the last place. A way shorter than a pixel hardly leaves it.
@@ -143,14 +174,10 @@ static float PartInside(int32_t from, float way, int32_t last) {
 static float ShareBeside(const SmearImage& image, Way edge, Way outside) {
   constexpr int kSteps = 16;
   constexpr float kNarrow = 0.25f, kWide = 0.7f;
-  const Rect& picture = frame.settings.raster.imageRect;
   for (int i = 1; i <= kSteps; ++i) {
     const float reach = kWide * float(i) / kSteps;
-    const Way place = edge - outside * reach;
-    const bool isInside =
-        place.x >= 0 && place.y >= 0 && place.x < float(picture.width) && place.y < float(picture.height);
-    if (!isInside) break;
-    const uint16_t content = image.contents[int64_t(place.y) * motionImage.width + int64_t(place.x)];
+    const std::optional<uint16_t> content = ContentAt(image, edge - outside * reach);
+    if (!content) break;
     if (content == 0 || content == kStandsStill) {
       return SmoothStep(LimitFraction((reach - kNarrow) / (kWide - kNarrow)));
     }
@@ -206,8 +233,9 @@ void Smearer::SmearPixel(int32_t column, int32_t row) {
     const Way start = Way{float(column) + 0.5f + u, float(row) + 0.5f + v} - way * 0.5f + step * time;
     FollowPath({steps, start, step, 1 - ramp, 2 * ramp / float(steps), share}, passed);
   }
+  const Way middle{float(column) + 0.5f, float(row) + 0.5f};
+  pixel.colorBehind = passed.stillPoints ? passed.ColorBehind(ShareBehind(image, middle, ways.Mean())) : 0;
   pixel.KeepMet(passed.MeanCoverage(), CoverageFromOutside(image, column, row, ways.Mean()));
-  pixel.colorBehind = passed.ColorBehind();
 }
 
 }  // namespace engine

@@ -112,6 +112,28 @@ TEST_F(MotionBlur, WhatStandsBehindShowsThrough) {
   }
 }
 
+// Beside the wall there is nothing, in front of which the moving square must not show it.
+TEST_F(MotionBlur, WhatEndsBehindShowsNoFurther) {
+  constexpr double kWay = 60, kEnd = 16, kWallDistance = 11, kUnit = kWallDistance / kDistance;
+  Add(Square(50 * kUnit, kWallDistance, {0, 0, 200}));
+  Move({kWay, 0, 0});
+  for (const double side : {-1.0, 1.0}) {
+    frame.groups[1].placement = At({side * (kEnd + 25) * kUnit, 0, 0});
+    const Picture picture = Render();
+    for (int column = 0; column < kWidth; ++column) {
+      const double place = column + 0.5 - kWidth / 2.0;
+      if (std::abs(side * place - kEnd) < 1) continue;  // the wall's edge
+      const double share = ((kSide + kWay * kShutter) / 2 - std::abs(place)) / (kWay * kShutter);
+      const ColorARGB& pixel = picture.At(column, kWidth / 2);
+      const double covered = side * place > kEnd ? 1 : std::clamp(share, 0.0, kSide / (kWay * kShutter));
+      EXPECT_NEAR(pixel.alpha, 255 * covered, 16) << side << ' ' << column;
+      if (side * place < kEnd && pixel.alpha > 16) {
+        EXPECT_NEAR(pixel.blue, kColor.blue, 8) << side << ' ' << column;
+      }
+    }
+  }
+}
+
 TEST_F(MotionBlur, LightComesFromBesideThePicture) {
   constexpr double kEnd = 10, kLarge = 200, kWay = 56;  // the surface takes the first columns
   frame.groups.clear();
