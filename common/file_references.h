@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -26,6 +27,9 @@ struct FileReference {
   uint8_t month = 0, day = 0, hour = 0, minute = 0, second = 0;
   Names shownPath = {};  // under which people know the file
   Names localPath = {};  // where it lies on this machine; when empty, it is the one above
+
+  const Names& Path() const { return localPath.empty() ? shownPath : localPath; }
+  bool NamesNothing() const { return std::ranges::all_of(Path(), &std::string::empty); }
 };
 
 // Where a control file's header tells the table's size and its offset.

@@ -35,9 +35,12 @@ static float ReadFloat() { return BfioReadFloat(control.file); }
 // A file that a command names, by a word that is an index into the table of references.
 class NamedFile {
  public:
-  NamedFile() {
+  enum Need : bool { required, optional };
+
+  explicit NamedFile(Need need = required) {
     const uint32_t index = ReadWord();
-    if (!errors.AbortFlag) AnioResolveReference(control.file, index, &file);
+    if (errors.AbortFlag || (need == optional && AnioNamesNothing(control.file, index))) return;
+    AnioResolveReference(control.file, index, &file);
   }
   ~NamedFile() { AnioFreeFileSpec(file); }
   NamedFile(const NamedFile&) = delete;
@@ -208,7 +211,7 @@ static void BlurTemporary() {
 }
 
 static void GlowFrame() {
-  const NamedFile glow, base, output;
+  const NamedFile glow, base(NamedFile::optional), output;
   const float size = ReadFloat();
   const float intensity = ReadFloat();
   ReadLayersChunk();

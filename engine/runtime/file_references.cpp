@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <optional>
 #include <string>
 
 #include "common/byte_order.h"
@@ -25,11 +26,15 @@ std::string JoinNames(const FileReference::Names& names, bool isFolder) {
   return path;
 }
 
-FileSpec* SpecFromReference(const FileSpec* controlFile, uint32_t index, FileOrigin origin) {
+std::optional<FileReference> ReferenceAt(const FileSpec* controlFile, uint32_t index) {
   const uint8_t* table = controlFile->referenceTable;
-  const auto reference = ReadFileReference({table, HeapBlockSize(table)}, index);
+  return ReadFileReference({table, HeapBlockSize(table)}, index);
+}
+
+FileSpec* SpecFromReference(const FileSpec* controlFile, uint32_t index, FileOrigin origin) {
+  const auto reference = ReferenceAt(controlFile, index);
   if (!reference) return nullptr;
-  const auto& names = reference->localPath.empty() ? reference->shownPath : reference->localPath;
+  const FileReference::Names& names = reference->Path();
   if (names.empty() || !std::ranges::all_of(names, StaysInPlace)) return nullptr;
 
   FileSpec* file = AnioNewFileSpec();
@@ -74,6 +79,11 @@ bool AnioCheckControlHeader(FileSpec* controlFile) {
   EngineFree(controlFile->referenceTable);
   controlFile->referenceTable = nullptr;
   return false;
+}
+
+bool AnioNamesNothing(const FileSpec* controlFile, uint32_t index) {
+  const auto reference = ReferenceAt(controlFile, index);
+  return reference && reference->NamesNothing();
 }
 
 bool AnioResolveReference(const FileSpec* controlFile, uint32_t index, FileSpec** file, FileOrigin origin) {

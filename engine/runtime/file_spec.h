@@ -135,6 +135,7 @@ std::string AnioTemporaryName(const char* purpose);  // no other program's, and 
 
 // File references of a control file: indexes into the table that the check of its header has loaded.
 bool AnioCheckControlHeader(FileSpec* controlFile);
+bool AnioNamesNothing(const FileSpec* controlFile, uint32_t index);  // and is there
 bool AnioResolveReference(const FileSpec* controlFile, uint32_t index, FileSpec** file,
                           FileOrigin origin = FileOrigin::scene);
 bool AnioDeleteReference(const FileSpec* controlFile, uint32_t index, FileSpec** file);

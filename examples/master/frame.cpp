@@ -13,7 +13,7 @@ using Zavuv::FS_Path;
 
 // Relative names belong to the control file's own folder.
 static FS_Path PathHere(const FileReference& file, const FS_Path& folder) {
-  const FileReference::Names& names = file.localPath.empty() ? file.shownPath : file.localPath;
+  const FileReference::Names& names = file.Path();
   const bool isAbsolute = !names.empty() && names.front().empty();
   FS_Path path = isAbsolute ? FS_Path() : folder;
   for (const std::string& name : names) path = path / name;
@@ -84,7 +84,7 @@ std::string ReadControlFile(Frame& frame) {
   frame.output.here = PathHere((*files)[output], folder);
   frame.output.there = NameThere(frame.output.here);
   for (FileReference& file : *files) {
-    if (file.flags & kElsewhere) continue;
+    if (file.flags & kElsewhere || file.NamesNothing()) continue;
     file.localPath = {AddInput(frame, PathHere(file, folder))};
   }
   ReplaceReferences(content, *files);

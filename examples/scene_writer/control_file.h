@@ -95,6 +95,7 @@ class ControlFile {
     float intensity = 1;                                // 4 doubles the light
     std::optional<RenderLayers> layers = std::nullopt;  // without sets: those of the last frame, and the glow
   };
+  // Over the base, or alone where that is "".
   void Glow(const FileName& glow, const FileName& base, const FileName& output, const Halo& halo,
             Result = Result::frame);
   void Panorama(const FileName& source, const FileName& output);

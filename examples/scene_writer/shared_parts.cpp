@@ -32,10 +32,10 @@ std::string SharedParts::ReferenceTable(uint32_t offset, const std::string& fold
   std::vector<FileReference> references;
   for (const FileName& file : files) {
     // The first path is shown to people. It is opened too, unless there is a second one.
-    const bool staysRelative = folder.empty() || file.path.starts_with('/');
+    const bool staysAsItIs = folder.empty() || file.path.empty() || file.path.starts_with('/');
     references.push_back({.flags = file.kind,
                           .shownPath = NamesOf(file.path),
-                          .localPath = NamesOf(staysRelative ? "" : folder + "/" + file.path)});
+                          .localPath = NamesOf(staysAsItIs ? "" : folder + "/" + file.path)});
   }
   return WriteFileReferences(references, offset);
 }

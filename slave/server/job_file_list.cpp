@@ -98,7 +98,7 @@ static FS_Path FolderFor(FileReference& file, FS_Path path, const FS_Path& jobFo
 
 void JobFileList::Localize(const FS_Path& jobFolder) {
   for (FileReference& file : files) {
-    const FS_Path path = PathOf(file.localPath.empty() ? file.shownPath : file.localPath);
+    const FS_Path path = PathOf(file.Path());
     if (path.CountNames() == 0) continue;
     const std::string name(path.GetLastName());
     if (!IsPlainFileName(name)) throw RCP_BadFileNameX();

@@ -126,6 +126,31 @@ TEST_F(FrameEffects, APictureOnALampGlows) {
   EXPECT_EQ(beside.blue, 0);
 }
 
+// As over a picture in which there is nothing.
+TEST_F(FrameEffects, GlowNeedsNoBase) {
+  constexpr uint32_t kLamps = 7;
+  Add(Square(1, 5, kWhite), Surface{.glow = {200, 100, 0}});
+  frame.groups[0].glowGroup = kLamps;
+  Frame empty = frame;
+  empty.groups.clear();
+  ControlFile job;
+  job.pictures = Pictures::png;
+  job.Init({.frameCount = 2, .output = "alone"});
+  job.GlowTemp(kLamps, "glow", frame);
+  job.Glow("glow", "", "alone", {.size = 4});
+  job.Temp("base", empty);
+  job.Glow("glow", "base", "over nothing", {.size = 4});
+  RunJob(job);
+  const Picture alone = ReadPng(folder / "alone");
+  EXPECT_EQ(alone.At(kSize / 2, kSize / 2).red, 255);
+  EXPECT_GT(alone.At(kSize / 2 - 5, kSize / 2).alpha, 15);
+  EXPECT_TRUE(alone.pixels == ReadPng(folder / "over nothing").pixels);
+
+  std::string damaged = job.Compose();
+  damaged.replace(damaged.find("GLOW") + 8, 4, "\0\0\0\x63", 4);  // no entry of the table
+  EXPECT_EQ(RunEngine(folder, damaged).error, "ANIO 26");
+}
+
 // In whatever format, and in fields, a picture made of one frame is that frame.
 TEST_F(FrameEffects, ComeOutLikeRenderedFrames) {
   constexpr uint32_t kInFields = 1 << 9;

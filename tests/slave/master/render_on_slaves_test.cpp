@@ -16,11 +16,12 @@ namespace {
 
 using Files = StandInSlave::Files;
 
-// A frame with one map. Nobody looks at more of it.
+// A frame with one map, and a file that is left out. Nobody looks at more of it.
 std::string Frame(const std::string& map, const std::string& picture) {
   scene_writer::ControlFile job;
   job.Init({.output = picture});
   job.Delete(map);
+  job.Delete("");
   return job.Compose();
 }
 
@@ -30,7 +31,7 @@ uint16_t Render(Files& files, Files& extraOutputs) {
   const uint32_t offset = LoadBigEndian<uint32_t>(&job[kReferencesOffsetAt]);
   const auto table = ReadFileReferences(BytesOf(job).subspan(offset)).value();
   const std::string& map = files[table[1].localPath.back()];
-  if (map.empty() || map == "broken") return kRCP_PellixError;
+  if (map.empty() || map == "broken" || !table[2].NamesNothing()) return kRCP_PellixError;
   files[table[0].localPath.back()] = '[' + map + ']';
   extraOutputs["layers.tga"] = "layers of " + map;
   return kRCP_Success;
