@@ -27,7 +27,9 @@ void LensRunFlarePlugin(LightRec& light, uint32_t* picture);
 // Behind the objects at a pixel; alpha 0 where nothing shines.
 ColorARGB FlareBehindObjects(int32_t x, int32_t y);
 
-inline bool HasFlaresOverAll() { return flarePictures.overAll; }  // to be added to finished rows
+inline bool HasFlaresOverAll() { return flarePictures.overAll; }
+
+// Adds the flares over everything to finished rows: in spite of its name, not those behind the objects.
 void LensCompositeBackgroundFlare(uint32_t** rows, const Rect& rect);
 
 }  // namespace engine
