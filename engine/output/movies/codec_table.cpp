@@ -24,7 +24,7 @@ constexpr Codec kCodecs[] = {
     {FourCC("smc "), "Graphics", 8, 8, installed},
     {FourCC("dvc "), "DV - NTSC", 24, 24, installed},
     {FourCC("dvcp"), "DV - PAL", 24, 24, installed},
-    {FourCC("apcn"), "Apple ProRes 422", 24, 24, installed},
+    {FourCC("apcn"), "ProRes 422", 24, 24, installed},
     {FourCC("tiff"), "TIFF", 24, 32, installed},
     {FourCC("tga "), "TGA", 24, 32, installed},
 };
