@@ -61,8 +61,7 @@ struct Compression {
   uint32_t temporalQuality = 0;
   uint32_t frameRate = 30 << 16;  // 16.16 fixed point
   uint32_t keyFrameRate = 0;
-  uint32_t dataRate =
-      0;  // bytes a second, if they have a limit: the quality gives way, down to the least one
+  uint32_t dataRate = 0;  // bytes a second, if limited: the quality gives way, down to the least one
   uint32_t frameMilliseconds = 33;
   uint32_t minimumQuality = 256, minimumTemporalQuality = 256;
 };
