@@ -215,19 +215,28 @@ void FWViewMngr::GivePendingFocus() {
   if (std::exchange(focusPending, false) && keyView) keyView->SetKeyFocus(true);
 }
 
+// A field that is pressed is typed into next. A press beside all views ends typing.
+FWView* FWViewMngr::HandlePress(const FWEvent& event) {
+  if (!EndTyping(window)) return nullptr;
+  FWView* const hit = HitTest(event.localPoint, false);
+  if (hit && hit == keyView) return hit;
+  FinishTyping();
+  if (!hit || hit->IsInTabList()) SetKeyView(hit);
+  return hit;
+}
+
+// It changes nobody who is typed into: it can lie anywhere, as where a selection ends or a dialog was.
+FWView* FWViewMngr::HandleRelease(const FWEvent& event) {
+  return EndTyping(window) ? HitTest(event.localPoint, false) : nullptr;
+}
+
 FWView* FWViewMngr::HandleEvent(FWEvent& event) {
   GivePendingFocus();
   switch (event.GetType()) {
     case FWEvent::kMouseDown:
-    case FWEvent::kMouseUp: {
-      if (!EndTyping(window)) return nullptr;
-      FWView* const hit = HitTest(event.localPoint, false);
-      const bool isPress = event.GetType() == FWEvent::kMouseDown;
-      if (isPress && hit != keyView) FinishTyping();
-      const bool takesKeys = isPress && hit && hit->IsInTabList();
-      if (!hit || (takesKeys && hit != keyView)) SetKeyView(hit);
-      return hit;
-    }
+      return HandlePress(event);
+    case FWEvent::kMouseUp:
+      return HandleRelease(event);
     case FWEvent::kKeyDown:
     case FWEvent::kAutoKey:
       return HandleKey(event);

@@ -74,6 +74,8 @@ class FWViewMngr : public Dependable {
  private:
   FWView* FindFlagged(bool FWView::*flag) const;
   void GivePendingFocus();
+  FWView* HandlePress(const FWEvent& event);
+  FWView* HandleRelease(const FWEvent& event);
   FWView* HandleKey(FWEvent& event);
   void MoveKeyView(bool isBackwards);
   void TakeLayout(FWWindowLayout layout, GlobalSerialStream& stream);

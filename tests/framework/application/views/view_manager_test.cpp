@@ -46,11 +46,13 @@ class ViewManager : public testing::Test {
     event.message = character;
     return views.HandleEvent(event);
   }
-  FWView* Click(int32_t h, int32_t v) {
-    FWEvent event(FWEvent::kMouseDown, &window, 0);
+  FWView* UseMouse(int32_t type, int32_t h, int32_t v) {
+    FWEvent event(type, &window, 0);
     event.localPoint.Set(h, v);
     return views.HandleEvent(event);
   }
+  FWView* Click(int32_t h, int32_t v) { return UseMouse(FWEvent::kMouseDown, h, v); }
+  FWView* Release(int32_t h, int32_t v) { return UseMouse(FWEvent::kMouseUp, h, v); }
 
   const test_support::RecordedAlerts alerts;
   test_support::ScriptedApplication application;
@@ -165,6 +167,17 @@ TEST_F(ViewManager, TheTabKeyFindsTheNextUsableView) {
 
   EXPECT_EQ(Click(200, 100), nullptr);
   EXPECT_EQ(views.GetKeyView(), nullptr);
+}
+
+TEST_F(ViewManager, OnlyAPressChangesWhoIsTypedInto) {
+  window.Show();
+  Field* const first = Add(1, FWRect(0, 0, 20, 20));
+  Field* const second = Add(2, FWRect(20, 0, 40, 20));
+  EXPECT_EQ(Click(10, 10), first);
+  EXPECT_EQ(Release(30, 10), second);
+  EXPECT_EQ(Release(200, 100), nullptr);
+  EXPECT_EQ(Press('a'), first);
+  EXPECT_TRUE(first->hasFocus);
 }
 
 TEST_F(ViewManager, ForgetsWhatIsDeleted) {
