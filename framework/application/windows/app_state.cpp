@@ -12,11 +12,9 @@ Win32AppState& GetWin32AppState() {
 }
 
 std::string GetProgramIcon() {
-  const MacHandle file = MacGetResource(FourCC("PNGf"), 101);
-  if (!file) return "";
-  const std::string icon(*file, *file + MacGetHandleSize(file));
-  MacReleaseResource(file);  // only the desktop keeps it
-  return icon;
+  const FWHeldResource file(MacGetResource(FourCC("PNGf"), 101));
+  const auto icon = file.GetBytes();
+  return std::string(icon.begin(), icon.end());
 }
 
 void Win32AppState::FitFrameToWindow(FWWindow* window) {

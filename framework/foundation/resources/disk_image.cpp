@@ -69,28 +69,13 @@ void DiskImage::ReleaseImage(DiskImage* image) {
 // ---- Loading ----
 
 namespace {
-
 struct DiskImageAllocateFailureX {};
-
-class LoadedResource {
- public:
-  LoadedResource(uint32_t kind, int32_t id)
-      : handle(id == int16_t(id) ? MacGetResource(kind, int16_t(id)) : nullptr) {
-    if (!handle && kind == kPreviewPicture) handle = MacGetIndResource(kind, 1);
-  }
-  ~LoadedResource() {
-    if (handle) MacReleaseResource(handle);
-  }
-  LoadedResource(const LoadedResource&) = delete;
-
-  explicit operator bool() const { return handle != nullptr; }
-  Bytes Content() const { return handle ? Bytes(*handle, size_t(MacGetHandleSize(handle))) : Bytes(); }
-
- private:
-  MacHandle handle;
-};
-
 }  // namespace
+
+static MacHandle TakeResource(uint32_t kind, int32_t id) {
+  const MacHandle found = id == int16_t(id) ? MacGetResource(kind, int16_t(id)) : nullptr;
+  return !found && kind == kPreviewPicture ? MacGetIndResource(kind, 1) : found;
+}
 
 DiskImage::DiskImage(int32_t id, uint32_t kind) : id(id), kind(kind) {
   if (!LoadImage(0, 0)) throw DiskImageAllocateFailureX();
@@ -107,14 +92,14 @@ bool DiskImage::LoadImage(int32_t frame, int64_t offset) {
 }
 
 bool DiskImage::LoadResource() {
-  const LoadedResource resource(kind, id);
+  const FWHeldResource resource(TakeResource(kind, id));
   if (!resource) return false;
-  const Bytes bytes = resource.Content();
+  const Bytes bytes = resource.GetBytes();
   if (const IconKind* icon = FindIconKind(kind)) {
     if (icon->maskKind == kind) {
       ReadIcon(*icon, bytes, bytes, *this);
     } else {
-      ReadIcon(*icon, bytes, LoadedResource(icon->maskKind, id).Content(), *this);
+      ReadIcon(*icon, bytes, FWHeldResource(TakeResource(icon->maskKind, id)).GetBytes(), *this);
     }
   } else if (kind == FourCC("PICT") || kind == kPreviewPicture) {
     ReadPicture(bytes, *this);

@@ -53,6 +53,13 @@ static ResHandle Load(const ResourceMap& file, ResourceEntry& entry) {
   return entry.handle = loaded;
 }
 
+// For one user more.
+static ResHandle Take(const ResourceMap& file, ResourceEntry& entry) {
+  const ResHandle loaded = Load(file, entry);
+  if (loaded) ++entry.userCount;
+  return loaded;
+}
+
 // Entries of a damaged file can share their data: it is enough to load as much as the file is long.
 static void Preload(ResourceMap& file) {
   int64_t bytesLeft = file.GetFileLength();
@@ -145,7 +152,7 @@ ResHandle ResFileGet(uint32_t type, int16_t id) {
   files.error = 0;
   ResourceMap* file = CurrentFile();
   if (!file) return nullptr;
-  if (ResourceEntry* entry = FindEntry(*file, type, id)) return Load(*file, *entry);
+  if (ResourceEntry* entry = FindEntry(*file, type, id)) return Take(*file, *entry);
   files.error = kResNotFound;
   return nullptr;
 }
@@ -153,7 +160,7 @@ ResHandle ResFileGet(uint32_t type, int16_t id) {
 ResHandle ResFileGetInd1(uint32_t type, int32_t index) {
   ResourceMap* file = FileInSlot(files.current);
   if (index < 1 || index > CountIn(file, type)) return nullptr;
-  return Load(*file, file->FindType(type)->entries[size_t(index) - 1]);
+  return Take(*file, file->FindType(type)->entries[size_t(index) - 1]);
 }
 
 int32_t ResFileCountAllTypes() {
@@ -187,7 +194,7 @@ static ResourceMap* FindFileWith(uint32_t type, int16_t id) {
 
 ResHandle ResFileGetAny(uint32_t type, int16_t id) {
   ResourceMap* const file = FindFileWith(type, id);
-  const ResHandle loaded = file ? Load(*file, *FindEntry(*file, type, id)) : nullptr;
+  const ResHandle loaded = file ? Take(*file, *FindEntry(*file, type, id)) : nullptr;
   if (!loaded) files.error = file ? kResNotLoaded : kResNotFound;
   return loaded;
 }
@@ -201,7 +208,7 @@ ResHandle ResFileGetInd(uint32_t type, int32_t index) {
   if (index < 1) return nullptr;
   for (const auto& file : files.slots) {
     const int32_t count = CountIn(file.get(), type);
-    if (index <= count) return Load(*file, file->FindType(type)->entries[size_t(index) - 1]);
+    if (index <= count) return Take(*file, file->FindType(type)->entries[size_t(index) - 1]);
     index -= count;
   }
   return nullptr;
@@ -220,7 +227,7 @@ ResHandle ResFileGetNamed(uint32_t type, const PString& name) {
   const auto file = std::ranges::find_if(files.slots, [](const auto& slot) { return slot != nullptr; });
   if (ResourceType* found = file == std::end(files.slots) ? nullptr : (*file)->FindType(type)) {
     for (ResourceEntry& entry : found->entries) {
-      if (entry.name && ComparePStrings(NameOf(entry), name) == 0) return Load(**file, entry);
+      if (entry.name && ComparePStrings(NameOf(entry), name) == 0) return Take(**file, entry);
     }
   }
   files.error = kResNotFound;
@@ -260,8 +267,12 @@ bool ResFileGetInfo(ResHandle resource, int16_t& id, uint32_t& type, PString& na
 }
 
 void ResFileRelease(ResHandle resource) {
-  if (!FindLoaded(resource).entry) files.error = kResNoSuchHandleOrType;
-  ResHandleDispose(resource);
+  ResourceEntry* const entry = FindLoaded(resource).entry;
+  if (!entry) {
+    files.error = kResNoSuchHandleOrType;
+  } else if (--entry->userCount <= 0) {
+    ResHandleDispose(resource);
+  }
 }
 
 static HandleHeader* HeaderOf(ResHandle handle) { return reinterpret_cast<HandleHeader*>(handle); }
@@ -294,7 +305,10 @@ int32_t ResHandleSize(ResHandle handle) {
 
 int16_t ResHandleDispose(ResHandle handle) {
   if (!handle) return files.handleError = kHandleDisposeNull;
-  if (ResourceEntry* owner = FindLoaded(handle).entry) owner->handle = nullptr;
+  if (ResourceEntry* owner = FindLoaded(handle).entry) {
+    owner->handle = nullptr;
+    owner->userCount = 0;
+  }
   std::free(handle);
   return 0;
 }

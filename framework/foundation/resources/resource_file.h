@@ -7,6 +7,9 @@
 // Reads resource files: many small pieces of data in one file, each found by a type of four characters and a
 // number. Up to ten are open at once, in slots numbered from 1, the lowest free one first. Nothing here
 // throws. The rest of the system calls what resources.h has.
+//
+// Who gets a resource shares its bytes with all others that do. They stay until each of them has released it,
+// or until the file is closed.
 
 using ResHandle = uint8_t**;  // points at the address of the data, which lies right behind it
 
@@ -46,7 +49,7 @@ int64_t ResFileFindAny(uint32_t type, int16_t id);   // the stamp of the file it
 ResHandle ResFileGetInd(uint32_t type, int32_t index);          // counts from the lowest slot up
 ResHandle ResFileGetNamed(uint32_t type, const PString& name);  // looks only into the lowest slot
 bool ResFileGetInfo(ResHandle resource, int16_t& id, uint32_t& type, PString& name);
-void ResFileRelease(ResHandle resource);
+void ResFileRelease(ResHandle resource);  // one that is gone is ignored
 
 ResHandle ResHandleNew(int32_t size);
 ResHandle ResHandleResize(ResHandle handle, int32_t size);  // on failure null, and the old one stays

@@ -27,6 +27,7 @@ struct ResourceEntry {
   bool isPreloaded;
   uint32_t dataPlace;
   uint8_t** handle = nullptr;  // once loaded
+  int64_t userCount = 0;       // who got that and have not released it
 };
 
 struct ResourceType {

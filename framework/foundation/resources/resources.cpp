@@ -44,13 +44,13 @@ int32_t MacGetHandleSize(MacHandle handle) { return ResHandleSize(handle); }
 MacHandle MacRecoverHandle(const void* data) { return ResHandleFromData(data); }
 int16_t MacMemError() { return ResHandleGetError(); }
 
-// The resource stays loaded: somebody else may hold the same handle.
 FWResourceBuffer::FWResourceBuffer(uint32_t type, int16_t id) {
-  const MacHandle resource = MacGetResource(type, id);
+  const FWHeldResource resource(MacGetResource(type, id));
   if (!resource) return;
-  size = MacGetHandleSize(resource);
-  bytes = std::make_unique_for_overwrite<uint8_t[]>(size_t(size));
-  std::copy_n(*resource, size, bytes.get());
+  const Bytes stored = resource.GetBytes();
+  size = int32_t(stored.size());
+  bytes = std::make_unique_for_overwrite<uint8_t[]>(stored.size());
+  std::ranges::copy(stored, bytes.get());
 }
 
 // A count of 16 bits, then that many texts behind their lengths.

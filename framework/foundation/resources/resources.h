@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 
 #include "common/pstring.h"
 #include "framework/foundation/resources/resource_file.h"
@@ -59,6 +60,25 @@ inline void MacHLock(MacHandle) {}  // handles never move
 inline void MacHUnlock(MacHandle) {}
 MacHandle MacRecoverHandle(const void* data);
 int16_t MacMemError();
+
+// Releases a resource at its end. The handle can be null.
+class FWHeldResource {
+ public:
+  explicit FWHeldResource(MacHandle taken) : handle(taken) {}
+  ~FWHeldResource() {
+    if (handle) MacReleaseResource(handle);
+  }
+  FWHeldResource(const FWHeldResource&) = delete;
+
+  explicit operator bool() const { return handle != nullptr; }
+  std::span<const uint8_t> GetBytes() const {
+    if (!handle) return {};
+    return {*handle, size_t(MacGetHandleSize(handle))};
+  }
+
+ private:
+  const MacHandle handle;
+};
 
 // A copy of a resource's bytes; empty when there is none.
 class FWResourceBuffer {

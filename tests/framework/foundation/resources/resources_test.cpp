@@ -153,12 +153,16 @@ TEST_F(Resources, TellWhyTheyAreMissing) {
   EXPECT_EQ(MacResError(), kResNoSuchHandleOrType);
 }
 
-TEST_F(Resources, StayLoadedUntilReleased) {
+TEST_F(Resources, StayLoadedUntilAllWhoGotThemHaveReleasedThem) {
   Open(kSamples);
-  const MacHandle first = MacGetResource(kText, 128);
-  (*first)[0] = 'J';
-  EXPECT_EQ(TextOf(MacGetResource(kText, 128)), "Jello");
-  MacReleaseResource(first);
+  const MacHandle shared = MacGetResource(kText, 128);
+  (*shared)[0] = 'J';
+  EXPECT_EQ(TextOf(MacGet1Resource(kText, 128)), "Jello");
+  MacReleaseResource(shared);
+  EXPECT_EQ(FWResourceBuffer(kText, 128).GetData()[0], 'J');
+  MacReleaseResource(shared);
+  MacReleaseResource(shared);  // is gone by now
+  EXPECT_EQ(MacResError(), kResNoSuchHandleOrType);
   EXPECT_EQ(TextOf(MacGetResource(kText, 128)), "Hello");
 
   // The file does not free again what was freed or moved behind its back.

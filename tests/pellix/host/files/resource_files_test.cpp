@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "common/four_char_code.h"
+#include "framework/foundation/resources/disk_image.h"
 #include "framework/foundation/resources/resources.h"
 #include "tests/pellix/host/files/plugin_folder.h"
 #include "tools/resource_builder/packing.h"
@@ -36,18 +37,28 @@ TEST_F(ResourceFiles, LookOnlyIntoThemselves) {
 
   void* const text = Zq_GetResource(first, kText, 128, &size);
   EXPECT_EQ(std::string(static_cast<char*>(text), size_t(size)), "of the first");
-  EXPECT_EQ(Zq_GetResource(first, kText, 128, nullptr), text);
   for (const int32_t id : {129, 128 + 0x10000}) {
     EXPECT_EQ(Zq_GetResource(first, kText, id, &size), nullptr);
     EXPECT_EQ(size, 0);
   }
   EXPECT_EQ(MacCurResFile(), current);
 
-  Zq_ReleaseResource(text);
-  EXPECT_TRUE(Zq_GetResource(first, kText, 128, &size));  // is loaded again, and goes with its file
   Zq_CloseResourceFile(first);
   EXPECT_TRUE(Zq_GetResource(second, kText, 129, &size));
   Zq_CloseResourceFile(second);
+}
+
+TEST_F(ResourceFiles, KeepBytesForEachWhoHoldsThem) {
+  ZqResourceFile* const file = Open("shared.rsrc", 128, "shared");
+  auto* const bytes = static_cast<char*>(Zq_GetResource(file, kText, 128, &size));
+  bytes[0] = 'S';
+  DiskImage::ReleaseImage(DiskImage::GetImage(128, kText));
+  EXPECT_EQ(Zq_GetResource(file, kText, 128, nullptr), bytes);
+  Zq_ReleaseResource(bytes);
+  EXPECT_EQ(std::string(bytes, size_t(size)), "Shared");
+  EXPECT_EQ(Zq_GetResource(file, kText, 128, nullptr), bytes);
+  Zq_CloseResourceFile(file);
+  Zq_ReleaseResource(bytes);  // went with their file
 }
 
 TEST_F(ResourceFiles, AreNullWhereThereIsNone) {
