@@ -4,19 +4,15 @@
 
 namespace desktop {
 
-// Stays when the process ends without End(), as it does when a display goes away: its windows still need it.
-static std::unique_ptr<Desktop>& Current() {
-  static auto& current = *new std::unique_ptr<Desktop>;
-  return current;
-}
+static std::unique_ptr<Desktop> current;
 
-void Begin(std::unique_ptr<NativeSide> native) { Current() = std::make_unique<Desktop>(std::move(native)); }
+void Begin(std::unique_ptr<NativeSide> native) { current = std::make_unique<Desktop>(std::move(native)); }
 
 Desktop& Get() {
-  if (!Current()) Begin(MakeSilentSide());
-  return *Current();
+  if (!current) Begin(MakeSilentSide());
+  return *current;
 }
 
-void End() { Current().reset(); }
+void End() { current.reset(); }
 
 }  // namespace desktop

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <optional>
 #include <sstream>
 
 #include "examples/models.h"
@@ -340,4 +341,13 @@ TEST_F(Program, IsUsedOnADisplay) {
   EXPECT_EQ(pellix.Wait(), 0);
   EXPECT_TRUE(work.Has("endless.pxq"));
   EXPECT_TRUE(folder.data.Has("applications/Pellix.desktop"));
+}
+
+TEST_F(Program, EndsWithItsDisplay) {
+  std::optional<test_support::Display> display(std::in_place);
+  work.Write("endless.pxq", EndlessJob());
+  Process pellix = Start("endless.pxq");
+  ASSERT_TRUE(Eventually([&] { return folder.Has("endless.png"); }));
+  display.reset();
+  EXPECT_EQ(pellix.Wait(), 1);
 }

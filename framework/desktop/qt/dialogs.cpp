@@ -11,6 +11,7 @@
 #include <algorithm>
 
 #include "framework/desktop/qt/texts.h"
+#include "framework/desktop/qt/toolkit.h"
 
 namespace desktop {
 
@@ -26,11 +27,15 @@ void KeepOnScreen(QWidget& window) {
 }
 
 void ShowCentred(QDialog& dialog, const QRect& around) {
+  const auto place = [&dialog, around] {
+    QRect outside = dialog.frameGeometry();
+    outside.moveCenter(around.center());
+    dialog.move(outside.topLeft());
+    KeepOnScreen(dialog);
+  };
   dialog.show();
-  QRect place = dialog.frameGeometry();
-  place.moveCenter(around.center());
-  dialog.move(place.topLeft());
-  KeepOnScreen(dialog);
+  place();
+  WhenItHasABorder(dialog, place);
 }
 
 int32_t ShowAlert(const FWAlert& alert, QWidget* parent) {

@@ -6,10 +6,10 @@
 #include <QMimeData>
 #include <QPainter>
 #include <QScreen>
-#include <QWindow>
 #include <cmath>
 
 #include "framework/desktop/qt/dialogs.h"
+#include "framework/desktop/qt/toolkit.h"
 
 namespace desktop {
 
@@ -183,7 +183,7 @@ void Frame::SetLeastInside(int32_t width, int32_t height) {
 }
 
 void Frame::Settle() {
-  if (isSettled || !isVisible() || !windowHandle()->isExposed()) return;
+  if (isSettled || !HasBorder(*this)) return;
   isSettled = true;
   if (isMaximized()) return;
   if (wanted) MoveInside(*std::exchange(wanted, std::nullopt));

@@ -18,6 +18,7 @@
 #include "framework/desktop/qt/menus.h"
 #include "framework/desktop/qt/pictures.h"
 #include "framework/desktop/qt/texts.h"
+#include "framework/desktop/qt/toolkit.h"
 #include "framework/desktop/silent_side.h"
 
 namespace desktop {
@@ -73,6 +74,7 @@ class QtSide : public NativeSide {
   QWidget* Parent() { return frame.isVisible() ? &frame : nullptr; }
 
   const std::unique_ptr<QApplication> application;
+  const EndWithDisplay ending;
   std::deque<Message> waiting;
   const Put enqueue = [this](Message message) { waiting.push_back(std::move(message)); };
   Frame frame{*this, enqueue};
@@ -120,10 +122,8 @@ void QtSide::ReadInput(const Put& put, int32_t waitMilliseconds) {
   // Who fills in a menu asks which keys are held. The menu must have opened before anything else happens.
   if (menus.IsOpening() && waitMilliseconds >= 0) return;
 
-  QCoreApplication::processEvents();
-  while (QApplication::activePopupWidget()) {  // an open menu holds up the program
-    QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-  }
+  LetToolkitWork(false);
+  while (QApplication::activePopupWidget()) LetToolkitWork(true);  // an open menu holds up the program
   if (waiting.empty() && waitMilliseconds != 0) WaitForInput(waitMilliseconds);
   isWoken = false;
   menus.Build();
@@ -145,8 +145,7 @@ void QtSide::WaitForInput(int32_t milliseconds) {
     timer.callOnTimeout([&isOver] { isOver = true; });
     timer.start(milliseconds);
   }
-  while (waiting.empty() && !isWoken && !isOver)
-    QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+  while (waiting.empty() && !isWoken && !isOver) LetToolkitWork(true);
 }
 
 void QtSide::Wake() {

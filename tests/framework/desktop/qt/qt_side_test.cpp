@@ -1,5 +1,8 @@
 #include "framework/desktop/qt/qt_side.h"
 
+#include <QObject>
+#include <QPointer>
+
 #include "tests/framework/desktop/qt/qt_side_fixture.h"
 
 // Checked builds ask this as the program ends.
@@ -138,6 +141,14 @@ TEST_F(QtInputTest, WaitsUntilAnotherThreadWakesIt) {
   });
   side->ReadInput([](const Message&) {}, -1);
   EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(95));
+}
+
+// Else each dialog would leave something behind.
+TEST_F(QtInputTest, DeletesWhatTheToolkitLeavesForLater) {
+  const QPointer object(new QObject);
+  object->deleteLater();
+  side->ReadInput([](const Message&) {}, 0);
+  EXPECT_FALSE(object);
 }
 
 TEST_F(QtInputTest, KeepsTheFrameOnTheScreen) {
