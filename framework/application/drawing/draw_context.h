@@ -96,6 +96,10 @@ class FWDrawContext : public FWImageContext {
 
   // ---- Text ----
 
+  // As it is drawn here. What a text style measures is meant for windows.
+  int32_t MeasureText(std::string_view text) const;
+  FWFontMetrics GetFontMetrics() const;
+
   void DrawString(std::string_view text);                                       // the pen moves along
   void DrawTextToFit(std::string_view text, int32_t width, bool flag = false);  // else cut, with "..."
   void DrawTextToFitAt(int32_t h, int32_t v, std::string_view text, int32_t width, bool flag = false);

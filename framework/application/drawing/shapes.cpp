@@ -105,14 +105,9 @@ void FWDrawContext::FillRectWithColor(const FWRect& rect, const FWColor& color) 
 
 // ---- Ovals and polygons ----
 
-// They are not scaled with the display.
-static Rect OvalPixels(const DrawTarget& target, const FWRect& rect) {
-  return Rect{rect.left, rect.top, rect.right, rect.bottom}.MovedBy(target.offset - target.origin);
-}
-
 void FWDrawContext::FrameOval(const FWRect& rect) {
   const DrawTarget target(*this);
-  const Rect pixels = OvalPixels(target, rect);
+  const Rect pixels = target.Pixels(rect);
   FrameEllipse(target.canvas, pixels, holder->foreColor, holder->inverts ? Mix::invert : Mix::replace);
   target.Changed(pixels);
 }
@@ -123,7 +118,7 @@ void FWDrawContext::FrameCircle(int32_t centerH, int32_t centerV, int32_t radius
 
 void FWDrawContext::PaintOval(const FWRect& rect) {
   const DrawTarget target(*this);
-  const Rect pixels = OvalPixels(target, rect);
+  const Rect pixels = target.Pixels(rect);
   PaintEllipse(target.canvas, pixels, holder->foreColor, holder->inverts ? Mix::invert : Mix::replace);
   target.Changed(pixels);
 }

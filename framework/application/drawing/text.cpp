@@ -11,31 +11,38 @@
 
 // ---- Fonts ----
 
-static int32_t CellHeight(const FWTextStyle& style) {
-  return int32_t(float(style.size + 3) * FWGetDisplayScale());
-}
-
-static const desktop::Font& FontOf(const FWTextStyle& style, int32_t cellHeight) {
+// Where a unit has so many pixels.
+static const desktop::Font& FontOf(const FWTextStyle& style, float scale) {
   using Face = desktop::FontChoice::Face;
   return desktop::Font::Find({.face = style.font == 0   ? Face::system
                                       : style.font == 2 ? Face::serif
                                                         : Face::sans,
-                              .cellHeight = cellHeight,
+                              .cellHeight = int32_t(float(style.size + 3) * scale),
                               .isBold = style.IsBold(),
                               .isItalic = style.IsItalic(),
                               .isUnderlined = style.IsUnderlined()});
 }
 
-static const desktop::Font& FontOf(const FWTextStyle& style) { return FontOf(style, CellHeight(style)); }
-
-int32_t FWTextStyle::MeasureText(std::string_view text) const {
-  return int32_t(std::ceil(float(FontOf(*this).Width(text)) / FWGetDisplayScale()));
+static int32_t Measure(const FWTextStyle& style, float scale, std::string_view text) {
+  return int32_t(std::ceil(float(FontOf(style, scale).Width(text)) / scale));
 }
 
-FWFontMetrics FWTextStyle::GetFontMetrics() const {
-  const desktop::Font& found = FontOf(*this);
-  const auto inUnits = [](int32_t pixels) { return int32_t(float(pixels) / FWGetDisplayScale()); };
-  return {inUnits(found.Ascent()), inUnits(found.Descent()), inUnits(found.Leading())};
+static FWFontMetrics MetricsOf(const FWTextStyle& style, float scale) {
+  const desktop::Font& font = FontOf(style, scale);
+  const auto inUnits = [scale](int32_t pixels) { return int32_t(float(pixels) / scale); };
+  return {inUnits(font.Ascent()), inUnits(font.Descent()), inUnits(font.Leading())};
+}
+
+int32_t FWTextStyle::MeasureText(std::string_view text) const {
+  return Measure(*this, FWGetDisplayScale(), text);
+}
+FWFontMetrics FWTextStyle::GetFontMetrics() const { return MetricsOf(*this, FWGetDisplayScale()); }
+
+int32_t FWDrawContext::MeasureText(std::string_view text) const {
+  return Measure(holder->font, DrawTarget(*this).scale, text);
+}
+FWFontMetrics FWDrawContext::GetFontMetrics() const {
+  return MetricsOf(holder->font, DrawTarget(*this).scale);
 }
 
 FWTextStyle FWTextStyle::OrInternational() const {
@@ -56,11 +63,9 @@ static int32_t DrawLine(const DrawTarget& target, const desktop::Font& font, con
 
 void FWDrawContext::DrawString(std::string_view text) {
   const DrawTarget target(*this);
-  int32_t cellHeight = CellHeight(holder->font);
-  if (image) cellHeight = int32_t(float(cellHeight) / FWGetDisplayScale());
   FWPoint& pen = holder->penLocation;
   const int32_t width =
-      DrawLine(target, FontOf(holder->font, cellHeight), target.Scaled(pen), text, holder->foreColor);
+      DrawLine(target, FontOf(holder->font, target.scale), target.Scaled(pen), text, holder->foreColor);
   pen.Set(int32_t(float(pen.h) + float(width) / target.scale), pen.v);
 }
 
@@ -68,7 +73,7 @@ void FWDrawContext::DrawTextToFit(std::string_view text, int32_t width, bool /*f
   constexpr std::string_view kDots = "...";
   const DrawTarget target(*this);
   const int32_t left = holder->penLocation.h, available = target.Scaled(left + width) - target.Scaled(left);
-  const desktop::Font& font = FontOf(holder->font);
+  const desktop::Font& font = FontOf(holder->font, target.scale);
   if (font.Width(text) <= available) return DrawString(text);
 
   const std::string_view kept = text.substr(0, font.Fit(text, available - font.Width(kDots)));
@@ -117,14 +122,14 @@ static int32_t LineDistance(const desktop::Font& font) { return font.Ascent() + 
 
 int32_t FWTextStyle::MeasureHeight(std::string_view text, int32_t width, bool breaksWords) const {
   const float scale = FWGetDisplayScale();
-  const desktop::Font& found = FontOf(*this);
+  const desktop::Font& found = FontOf(*this, scale);
   const size_t lines = BreakLines(text, found, int32_t(float(width) * scale), breaksWords).size();
   return int32_t(float(lines) * float(LineDistance(found)) / scale);
 }
 
 void FWDrawContext::DrawTextInRect(const FWRect& rect, std::string_view text, bool breaksWords) {
   const DrawTarget target(*this);
-  const desktop::Font& font = FontOf(holder->font);
+  const desktop::Font& font = FontOf(holder->font, target.scale);
   desktop::Point baseline = target.Pixel(rect.left, rect.top) + desktop::Point{0, font.Ascent()};
   for (const std::string_view line : BreakLines(text, font, target.Scaled(rect.Width()), breaksWords)) {
     DrawLine(target, font, baseline, line, holder->foreColor);
@@ -155,7 +160,7 @@ void FWDrawContext::DrawLabelText(int32_t h, int32_t v, std::string_view text, b
 }
 
 void FWDrawContext::DrawCenteredText(const FWRect& rect, std::string_view text, bool isLabel) {
-  DrawCenteredTextWidth(rect, text, GetFont().MeasureText(text), isLabel);
+  DrawCenteredTextWidth(rect, text, MeasureText(text), isLabel);
 }
 
 void FWDrawContext::DrawCenteredTextWidth(const FWRect& rect, std::string_view text, int32_t width,

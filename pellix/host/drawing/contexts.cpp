@@ -175,14 +175,14 @@ static void WithText(ZqContext* context, const char* text, int32_t length, Work 
 int32_t Zq_MeasureText(ZqContext* context, const char* text, int32_t length) {
   int32_t width = 0;
   WithText(context, text, length, [&](const FWDrawContext& target, std::string_view measured) {
-    width = target.GetFont().MeasureText(measured);
+    width = target.MeasureText(measured);
   });
   return width;
 }
 
 void Zq_GetFontMetrics(ZqContext* context, int32_t* ascent, int32_t* descent, int32_t* leading) {
   With(context, [=](const FWDrawContext& target) {
-    const FWFontMetrics metrics = target.GetFont().GetFontMetrics();
+    const FWFontMetrics metrics = target.GetFontMetrics();
     SetOut(ascent, metrics.ascent);
     SetOut(descent, metrics.descent);
     SetOut(leading, metrics.leading);

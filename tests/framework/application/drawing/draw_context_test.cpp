@@ -142,6 +142,12 @@ TEST_F(DrawContextTest, ScalesWithTheDisplay) {
         EXPECT_EQ(PixelAt(PixelsOf(*context.GetWindow()), x, y), isOnLine ? 0xFF000000 : ~0u);
       }
     }
+    context.PaintOval(FWRect(20, 20, 40, 40));
+    const auto isBlack = [&](int32_t x, int32_t y) {  // from the content's corner
+      return PixelAt(PixelsOf(*context.GetWindow()), 6 + x, 50 + y) == 0xFF000000;
+    };
+    EXPECT_TRUE(isBlack(60, 40) && isBlack(79, 60) && isBlack(60, 79) && isBlack(40, 60));
+    EXPECT_FALSE(isBlack(60, 39) || isBlack(80, 60) || isBlack(41, 41));
   });
 }
 

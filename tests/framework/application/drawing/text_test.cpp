@@ -149,10 +149,17 @@ TEST_F(TextDrawing, IsCentred) {
   EXPECT_NE(centred, Blank());
 }
 
-TEST_F(TextDrawing, IsAsLargeInPicturesAtAnyScale) {
-  const std::string atOne = Picture(Text(3, 20, "Hamburg"));
+TEST_F(TextDrawing, IsTheSameInPicturesAtAnyScale) {
+  const Draw draw = [](FWDrawContext& context) {
+    Text(3, 12, "Hamburg")(context);
+    context.DrawTextToFitAt(3, 24, "Hamburger", 45);
+    context.DrawTextInRect(FWRect(70, 5, 115, 55), "The disk is full.");
+    context.DrawCenteredText(FWRect(0, 30, 60, 50), "Hamburg", false);
+    EXPECT_EQ(context.GetFontMetrics().ascent, 10);
+  };
+  const std::string atOne = Picture(draw);
   test_support::AtDisplayScale(2, [&] {
-    EXPECT_EQ(Picture(Text(3, 20, "Hamburg")), atOne);
+    EXPECT_EQ(Picture(draw), atOne);
     const FWTextStyle style;
     EXPECT_EQ(style.GetFontMetrics().ascent, 9);   // 19 pixels
     EXPECT_EQ(style.GetFontMetrics().descent, 2);  // 4 pixels
