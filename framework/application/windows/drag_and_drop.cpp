@@ -135,9 +135,8 @@ void Drag::ShowCursor() {
   }
 }
 
-// Any of those called can leave the list, or delete others. Between the windows nobody is told anything.
+// Any of those called can leave the list, or delete others.
 void Drag::Follow() {
-  if (!FindWindowAtPoint(mouse)) return;
   FWDragReceiver* const receiver = FindReceiver();
   if (receiver == list.current) return Tell(receiver, &FWDragReceiver::DragWithin);
   Tell(list.current, &FWDragReceiver::DragLeave);

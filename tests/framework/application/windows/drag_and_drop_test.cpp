@@ -93,6 +93,12 @@ TEST_F(DragAndDrop, ReceiversFollowTheMouse) {
   EXPECT_EQ(window.result, 2);
 }
 
+TEST_F(DragAndDrop, ReceiversAreLeftForTheGroundOfTheFrame) {
+  person.Press({13, 35}).Move({113, 35}).Move({500, 400}).Release();
+  app.Run();
+  EXPECT_EQ(log, (Log{"left enter 110,10", "left leave 497,375"}));
+}
+
 TEST_F(DragAndDrop, WhatThePersonAsksForMeanwhileComesAfterwards) {
   person.Press({13, 35}).Move({113, 35}).ClickCloseBox().Move({123, 35}).Then([this] {
     EXPECT_FALSE(FWEventManager::Instance().QuitRequested());
