@@ -41,9 +41,12 @@ FWWindow::FWWindow(int32_t newKind) : kind(newKind == kSmallTitleOnly ? int32_t(
   LiveWindows().insert(this);
 }
 
+// It is hidden while it still counts as one, so that the next window becomes active.
 FWWindow::~FWWindow() {
-  LiveWindows().erase(this);
   StopIdling();
+  viewManager.DeleteTree();
+  DestroyPlatformWindow();
+  LiveWindows().erase(this);
   if (FWDocument* const last = formerDocument ? formerDocument : document.Get()) {
     last->RemoveWindow(this);
   } else if (FWApp::Exists()) {
@@ -52,8 +55,6 @@ FWWindow::~FWWindow() {
   document.Set(nullptr);
   ownerWindow.Set(nullptr);
   partHandler.Set(nullptr);
-  viewManager.DeleteTree();
-  DestroyPlatformWindow();
   ForgetDragReceivers(this);
   FWEventDispatcher::Forget(this);
 }

@@ -66,6 +66,16 @@ TEST(WindowLife, BelongsToTheApplicationOnceItHasLeftItsDocument) {
   EXPECT_EQ(application.app->GetWindows().GetCount(), 1);
 }
 
+TEST(WindowLife, LeavesItsPlaceToTheNextOne) {
+  const ScriptedApplication application;
+  FWWindow& below = OpenWindow<FWWindow>(kRect, FWWindow::kOrdinary);
+  FWWindow& front = OpenWindow<FWWindow>(kRect, FWWindow::kOrdinary);
+  front.Select();
+  EXPECT_FALSE(below.IsActive());
+  Dependable::Delete(&front);
+  EXPECT_TRUE(below.IsActive());
+}
+
 TEST(WindowLife, KeepsALockedTitle) {
   const ScriptedApplication application;
   FWWindow& window = OpenWindow<FWWindow>(kRect, FWWindow::kOrdinary);
