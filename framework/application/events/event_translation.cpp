@@ -209,9 +209,14 @@ static void PutTypedCharacter(const Message& message, FWEvent& event) {
 
 static int32_t FirstByte(const FWEvent& event) { return uint8_t(event.text[0]); }
 
-static void TranslateKey(const Message& message, FWEvent& event) {
+// Help that is shown would get it.
+static FWWindow* FindTypedWindow() {
   FWHideInfoPopup();
-  event.window = FWEventDispatcher::Instance().GetKeyWindow();
+  return FWEventDispatcher::Instance().GetKeyWindow();
+}
+
+static void TranslateKey(const Message& message, FWEvent& event) {
+  event.window = FindTypedWindow();
   if (IsModifierVirtualKey(message.key) && message.key != desktop::keys::kSpace) return;
 
   const bool isUp = message.kind == Message::Kind::keyUp;
@@ -233,7 +238,7 @@ static void TranslateKey(const Message& message, FWEvent& event) {
 static void TranslateComposedText(const Message& message, FWEvent& event) {
   if (message.text.empty()) return;
   const std::string_view character = GetFirstCharacter(message.text);
-  event.window = FWEventDispatcher::Instance().GetKeyWindow();
+  event.window = FindTypedWindow();
   event.type = FWEvent::kKeyDown;
   PutCharacter(event, character);
   event.message = FirstByte(event) << 8 | FirstByte(event);

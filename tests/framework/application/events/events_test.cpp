@@ -128,10 +128,8 @@ TEST_F(Events, ClosingTheFrameQuits) {
 
 TEST_F(Events, ComposedTextComesCharacterByCharacter) {
   LoggedWindow window(log, "window", FWRect(10, 10, 210, 210));
-  desktop::Message message;
-  message.kind = desktop::Message::Kind::composedText;
-  message.text = "a\xE6\x97\xA5\xC3\xA9";
-  desktop::Get().messages.Post(message);
+  person.PassTime(50).Then([] { EXPECT_TRUE(FWShowInfoPopup("Help")); });  // the mouse has come to rest
+  person.Compose("a\xE6\x97\xA5\xC3\xA9");
   app.Run();
   EXPECT_EQ(log, (Log{"window key a", "window key \xE6\x97\xA5", "window key \xC3\xA9"}));
 }
