@@ -1,12 +1,12 @@
 #include "framework/application/documents/app.h"
 #include "framework/application/documents/document.h"
 #include "framework/application/documents/questions.h"
-#include "framework/application/documents/window_tools.h"
 #include "framework/application/events/deferred_deletion.h"
 #include "framework/application/events/event_dispatcher.h"
 #include "framework/application/events/event_loop.h"
 #include "framework/application/events/input.h"
 #include "framework/application/menus/commands.h"
+#include "framework/application/windows/info_popup.h"
 #include "framework/application/windows/window.h"
 #include "framework/foundation/streams/stream.h"
 #include "framework/foundation/text/exceptions.h"
@@ -189,7 +189,9 @@ void FWApp::Quit() {
 }
 
 bool FWApp::CanQuit() {
-  if (!FindWindowOfKind(FWWindow::kModal)) return true;  // help can lie over it
+  const FWWindow* front = GetFrontWindow();
+  if (front && front == FWGetInfoPopupWindow()) front = front->GetNextWindowBelow();  // help lies over all
+  if (!front || front->GetKind() != FWWindow::kModal) return true;
   FWBeep();
   return false;
 }

@@ -184,6 +184,14 @@ TEST_F(DialogsTest, KeepsTheProgramOpenAlsoWithHelpOverADialog) {
   dialog.DoModal();
 }
 
+TEST_F(DialogsTest, LetsTheProgramEndFromAWindowInFrontOfIt) {
+  Question dialog(FWRect(100, 100, 220, 180));
+  side.Then([] { test_support::OpenWindow<FWWindow>(FWRect(10, 10, 90, 90), FWWindow::kSmallTitle); })
+      .ClickCloseBox();
+  EXPECT_FALSE(dialog.DoModal());
+  EXPECT_EQ(side.beeps, 0);
+}
+
 TEST_F(DialogsTest, EndsFromATimerWithoutAnyInput) {
   Question dialog(FWRect(100, 100, 220, 180));
   const Alarm alarm([&] { dialog.End(true); });
