@@ -174,6 +174,18 @@ bool WithFile(const char* path, FileAccess access, Operation operation) {
   return done;
 }
 
+// A file that is in the way is held meanwhile: nobody else uses it, and it may be written to.
+bool CopyInto(int file, const char* to) {
+  const int held = OpenFile(to, FileAccess::readWrite);
+  const bool isNew = held == kNoFile && LastFileError() == FileError::fileNotFound;
+  if (held == kNoFile && !isNew) return false;
+  const bool copied = CopyOpenFile(file, to, !isNew);
+  const int reason = errno;
+  if (!isNew) CloseFile(held);
+  errno = reason;
+  return copied;
+}
+
 }  // namespace
 
 FileError MoveToFreeName(const char* from, const char* to) {
@@ -184,7 +196,7 @@ FileError MoveToFreeName(const char* from, const char* to) {
 
 FileError CopyFile(const char* from, const char* to) {
   return TryBetween(from, to, [=] {
-    return WithFile(from, FileAccess::read, [=](int file) { return CopyOpenFile(file, to, true); });
+    return WithFile(from, FileAccess::read, [=](int file) { return CopyInto(file, to); });
   });
 }
 

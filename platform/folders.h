@@ -28,7 +28,7 @@ FileError RemoveSubFolders(const char* path);
 FileError CreateNewFile(const char* path);
 FileError RemoveFile(const char* path);                      // unless it is open elsewhere in this system
 FileError MoveToFreeName(const char* from, const char* to);  // folders on one device only
-FileError CopyFile(const char* from, const char* to);        // replaces a file
+FileError CopyFile(const char* from, const char* to);        // replaces a file, unless that is open elsewhere
 
 FileError GetFileSize(const char* path, int64_t& size);
 FileError GetFileTime(const char* path, int64_t& time);  // of the last writing, in seconds since 1970

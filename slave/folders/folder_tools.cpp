@@ -34,7 +34,7 @@ void TarvUtils_II::CopyIntoFolder(const FS_Path& file, const FS_Path& folder) {
   FS_Path target = folder;
   target.AppendName(file.GetLastName());
   target.SetFileType(file.GetFileType());
-  FS_CopyFile(file, target);  // replaces another one, and leaves the file itself as it is
+  if (target != file) FS_CopyFile(file, target);  // it may lie there already
 }
 
 // ---- Files of a master ----

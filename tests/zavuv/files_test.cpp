@@ -56,6 +56,7 @@ TEST_F(ZavuvFiles, TellWhyTheyFail) {
   EXPECT_EQ(FS_DeleteFileImp(file), kFS_InvalidAccess);
   EXPECT_EQ(FS_GetFileSizeImp(file, size), kFS_InvalidAccess);
   EXPECT_EQ(FS_CopyFileImp(file, At("copy")), kFS_InvalidAccess);
+  EXPECT_EQ(FS_CopyFileImp(At("other"), file), kFS_InvalidAccess);
   platform::CloseFile(open);
   EXPECT_EQ(folder.Read("file") + folder.Read("other"), "12");
 }
