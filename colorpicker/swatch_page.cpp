@@ -14,7 +14,7 @@ namespace {
 
 struct ProgramSwatches {
   CSwatchList list;
-  FWStr<31> currentName;  // of the one that the next picker shows
+  FWShortText<31> currentName;  // of the one that the next picker shows
   bool haveChanged = false;
   bool mayReplaceFile = true;
 };
@@ -191,10 +191,9 @@ class SwatchNameValidator : public FWGetTextDlog::Validator {
  public:
   explicit SwatchNameValidator(const CSwatch* renamed = nullptr) : renamed(renamed) {}
   bool Validate(const FWString& text) override {
-    constexpr int32_t kLongest = 31;
     const std::string start = "The name \"" + std::string(text.View()) + "\" is ";
     if (text.GetLength() == 0) return Refuse("You must enter a valid name or cancel.");
-    if (text.GetLength() > kLongest)
+    if (decltype(CSwatch::name)(text) != text)  // it would be cut
       return Refuse(start + "too long.\r\rPlease enter a shorter swatch name.");
     const CSwatch* const other = swatches.list.FindByName(text);
     if (!other || other == renamed) return true;
@@ -216,7 +215,7 @@ void SwatchPicker::NewSwatch() {
 }
 
 void SwatchPicker::RenameSwatch() {
-  FWStr<31> name = current->name;
+  FWShortText<31> name = current->name;
   SwatchNameValidator validator(current);
   if (!FWGetText("Enter a new name for the swatch:", &name, &validator) || name == current->name) return;
   GetMenu().GetItem(kFirstSwatch + swatches.list.IndexOf(current))->SetTitle(name);

@@ -10,7 +10,7 @@
 struct CSwatch {
   static constexpr size_t kMostColors = 32767;
 
-  FWStr<31> name;
+  FWShortText<31> name;
   std::vector<FWRGBTriple> colors;
 };
 

@@ -133,8 +133,8 @@ void Process::SetLabel(std::string_view text) { PlaceCentered(label, text, frame
 void Process::SetBounds(const FWRect& rect) {
   frame = rect;
   StatusBar::SetBounds(FWRect(rect.left + 8, rect.top + 15, rect.left + 173, rect.top + 29));
-  SetTitle(FWStr<31>(title.text));
-  SetLabel(FWStr<31>(label.text));
+  SetTitle(title.text);
+  SetLabel(label.text);
   SetValue(GetValue());
   SetCount(GetMaximum());
 }

@@ -53,7 +53,7 @@ class Process : public StatusBar {
 
  private:
   struct Text {
-    FWStr<31> text;
+    FWShortText<31> text;
     FWRect rect;  // where it was drawn last
   };
   void Place(Text& item, std::string_view text, int32_t left, int32_t baseline);

@@ -62,7 +62,7 @@ class PushButton : public FWNamedView<PushButton> {
   FWSharedPicture picture;
   FWRect pictureRect;
   bool state = false;  // pressed
-  FWStr<31> title;
+  FWShortText<31> title;
   bool isBold = false;
   FWPoint titleLocation;  // the left end of its baseline
   int32_t titleRight = 0;

@@ -9,7 +9,7 @@ FWStatusDialog::FWStatusDialog(const char* title) : FWWindow(kOrdinary) {
   SetKind(kModal);  // without parts in its title, but beside other windows
   FWRect rect(0, 0, 2 * GetFrameOffsetH() + kBarWidth, GetFrameOffsetV() + kBarHeight);
   rect.CenterIn(FWGetMainScreenBounds());
-  SetTitle(FWStr<31>(title));
+  SetTitle(FWShortText<31>(title));
   CreateInRect(nullptr, rect);
 }
 

@@ -30,7 +30,7 @@ class TabControl : public FWNamedView<TabControl, FWBranchingControl>, public FW
 
  private:
   struct Tab {
-    FWStr<31> title;
+    FWShortText<31> title;
     FWRect rect;
     FWPoint labelLocation;  // the start of its baseline
     int32_t labelWidth = 0;

@@ -53,7 +53,7 @@ struct SwatchPageTest : SwatchFileTest {
     const int32_t way = items.GetItem(item)->bounds.top - items.GetItem(menu->GetSelectedItem())->bounds.top;
     const Point start = content + Point{100, 24};
     side.Press(start).Move(start + Point{0, way}).Release();
-    for (const char* const answer : answers) side.Type(answer).Stroke(keys::kReturn, "\r");
+    for (const char* const answer : answers) side.Compose(answer).Stroke(keys::kReturn, "\r");
     application.Run();
   }
   std::string MenuFromSwatches() const {  // and whether one can be deleted
@@ -181,7 +181,9 @@ TEST_F(SwatchPageTest, ColorsComeAndGo) {
 }
 
 TEST_F(SwatchPageTest, NamesAreUniqueAndShort) {
-  const std::string longest(31, 'x'), tooLong(32, 'x');
+  std::string longest;
+  while (longest.size() < 2 * 31) longest += "\u00e9";
+  const std::string tooLong = longest + 'e';
   Choose(kRename, {"Metals", "", tooLong.c_str(), "", longest.c_str()});  // messages end with Return too
   EXPECT_EQ(side.beeps, 2);
   EXPECT_EQ(MenuFromSwatches(), "+*" + longest + " Black Body Gray Scale Spectrum Metals");

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <string>
 
+#include "common/text_encoding.h"
 #include "framework/foundation/text/exceptions.h"
 #include "framework/foundation/text/text.h"
 
@@ -16,6 +17,12 @@ void FWString::PutAt(int32_t start, std::string_view source) {
   const size_t count = FWWholeCharacters(copy, size_t(length - start));
   SetLength(start + int32_t(count));
   std::memcpy(text + start, copy.data(), count);
+}
+
+void FWString::KeepCharacters(int32_t count) {
+  std::string_view rest = View();
+  for (; count > 0 && !rest.empty(); --count) TakeCharacter(rest);
+  SetLength(length - int32_t(rest.size()));
 }
 
 FWString& FWString::operator=(std::string_view source) {

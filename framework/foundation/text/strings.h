@@ -60,16 +60,15 @@ class FWString {
  protected:
   FWString() = default;
   FWString(const FWString&) = delete;
+  virtual void PutAt(int32_t start, std::string_view source);  // and end there
+  void KeepCharacters(int32_t count);                          // the first ones
 
   char* text = nullptr;
   int32_t length = 0;
-
- private:
-  void PutAt(int32_t start, std::string_view source);  // and end there
 };
 
-// Keeps up to `capacity` bytes in itself.
-template <uint32_t capacity>
+// Keeps up to `capacity` bytes in itself, and no more than so many characters.
+template <uint32_t capacity, uint32_t mostCharacters = capacity>
 class FWStr final : public FWString {
  public:
   FWStr() { text = buffer; }
@@ -92,8 +91,17 @@ class FWStr final : public FWString {
   }
 
  private:
+  void PutAt(int32_t start, std::string_view source) override {
+    FWString::PutAt(start, source);
+    if (mostCharacters < capacity) KeepCharacters(mostCharacters);
+  }
+
   char buffer[capacity + 1] = {};
 };
+
+// For what people read: a limit that is the same in every language.
+template <uint32_t mostCharacters>
+using FWShortText = FWStr<4 * mostCharacters, mostCharacters>;
 
 // Grows with its text. Its block is the smallest multiple of 32 bytes that holds the text and the 0.
 class FWDynamicString : public FWString {

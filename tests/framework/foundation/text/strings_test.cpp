@@ -32,6 +32,15 @@ TEST(Strings, FixedOnesCutWhatIsTooLong) {
   EXPECT_EQ(text.View(), alphabet.substr(0, 30));
 }
 
+TEST(Strings, ShortTextsCountCharacters) {
+  const std::string title = "\u00dcberg\u00e4nge f\u00fcr \u20ac 5 gl\u00e4tten";
+  FWShortText<24> text(title);
+  EXPECT_EQ(text.View(), title.substr(0, title.size() - 1));
+  text += "more";
+  EXPECT_EQ(text.View(), title.substr(0, title.size() - 1));
+  EXPECT_EQ(FWShortText<2>("\xDC\xFC\xE4").View(), "\xDC\xFC");  // of older files
+}
+
 TEST(Strings, DynamicOnesMoveToTheBlockThatFits) {
   FWDynamicString text(std::string(31, 'x'));
   EXPECT_EQ(text.GetCapacity(), 32);
