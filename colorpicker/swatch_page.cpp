@@ -74,9 +74,15 @@ static void ReadProgramSwatches(const FWFilePath& path, CSwatchList& list) {
   }
 }
 
-void SwatchPicker::LoadSwatches() {
+// They lay in the current folder before the program had one for its preferences.
+static FWFilePath FindSwatchFile() {
   FWFilePath path;
-  GetSwatchFilePath(&path);
+  SwatchPicker::GetSwatchFilePath(&path);
+  return path.Exists() ? path : kFileName;
+}
+
+void SwatchPicker::LoadSwatches() {
+  const FWFilePath path = FindSwatchFile();
   CSwatchList list;
   swatches.mayReplaceFile = true;
   if (path.Exists()) ReadProgramSwatches(path, list);

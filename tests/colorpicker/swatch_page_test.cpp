@@ -122,6 +122,21 @@ TEST_F(SwatchFileTest, ADamagedFileIsKept) {
   }
 }
 
+TEST_F(SwatchFileTest, ThatOfTheCurrentFolderIsReadWhereThePreferencesHaveNone) {
+  const test_support::TemporaryFolder former;
+  const std::filesystem::path before = std::filesystem::current_path();
+  std::filesystem::current_path(former.Path());
+  CSwatchList list;
+  for (const char* const name : {"Mine", "Yours"}) {
+    list.Append(std::make_unique<CSwatch>())->name = name;
+    WriteSwatchCollection(kFileName.c_str(), list);
+    SwatchPicker::LoadSwatches();
+    EXPECT_EQ(Stored().Count(), 1);
+  }
+  std::filesystem::current_path(before);
+  EXPECT_EQ(former.Files().size(), 1u);
+}
+
 TEST_F(SwatchFileTest, OneThatAnotherProgramHoldsStaysAsItIs) {
   SwatchPicker::LoadSwatches();
   const auto before = folder.Files();
