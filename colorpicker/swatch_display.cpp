@@ -91,7 +91,11 @@ bool CSwatchDisplay::MouseWithin() {
   return true;
 }
 
+// A second click soon after the first one comes as a double click, which doesn't tell its button.
 bool CSwatchDisplay::DoMouseDown(FWEvent& event) {
+  const bool isDoubleClick = event.message != 0;
+  if (isDoubleClick && wasContextClick) return DoContextClick(event);
+  wasContextClick = false;
   const int32_t index = HitTest(event.localPoint);
   if (index == kEmptyCell) AddColor();
   if (index >= 0) PickColors(index, event.localPoint);
@@ -99,6 +103,7 @@ bool CSwatchDisplay::DoMouseDown(FWEvent& event) {
 }
 
 bool CSwatchDisplay::DoContextClick(FWEvent& event) {
+  wasContextClick = true;
   if (swatch->colors.size() <= 1) return true;
   const int32_t index = HitTest(event.localPoint);
   if (index == kEmptyCell) AddColor();

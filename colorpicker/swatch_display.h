@@ -33,6 +33,7 @@ class CSwatchDisplay : public FWView {
   CSwatch* swatch = nullptr;
   Scroller* scroller = nullptr;  // owned by the window, as the display itself
   int32_t firstRow = 0;
+  bool wasContextClick = false;  // the last click here
   const FWCursorHandle pickCursor = FWLoadColorCursor(11001);
   const FWCursorHandle addCursor = FWLoadColorCursor(11002);
   const FWCursorHandle deleteCursor = FWLoadColorCursor(11003);

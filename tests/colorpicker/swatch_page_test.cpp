@@ -182,17 +182,18 @@ TEST_F(SwatchPageTest, ColorsComeAndGo) {
   Choose(kNew, {"Mine"});
   EXPECT_EQ(MenuFromSwatches(), "+ System Black Body Gray Scale Spectrum Metals*Mine");
   page->SetColor(FWFloatColor(1, 1, 0.5, 0));
-  const auto rightClick = [&](const Point& point) {
-    side.Press(point, desktop::MouseButton::right).Release(desktop::MouseButton::right);
+  const auto rightClick = [&](const Point& point, bool isDoubleClick = false) {
+    side.Press(point, desktop::MouseButton::right, isDoubleClick).Release(desktop::MouseButton::right);
   };
   side.Click(Cell(2, 0));  // adds
   rightClick(Cell(0, 0));
-  rightClick(Cell(0, 0));
+  rightClick(Cell(0, 0), true);
   rightClick(Cell(0, 0));  // the last one stays
   rightClick(Cell(5, 0));
   application.Run();
   SwatchPicker::StoreSwatches();
   EXPECT_EQ(Stored().Get(5)->colors, (std::vector<FWRGBTriple>{{255, 127, 0}}));
+  EXPECT_TRUE(window.changes.empty());  // nothing was picked
 }
 
 TEST_F(SwatchPageTest, NamesAreUniqueAndShort) {
