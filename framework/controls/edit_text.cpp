@@ -180,6 +180,7 @@ int32_t EditText::PrefixWidth(int32_t place) const {
   return GetTextStyle().MeasureText(engine.GetText().View().substr(0, size_t(place)));
 }
 
+// Ends behind the place that is meant, however long the text goes on.
 int32_t EditText::OffsetAtX(int32_t distance) const {
   int32_t nearest = 0, least = INT32_MAX;
   for (int32_t place = 0;; place = FWNextCharacter(engine.GetText(), place)) {
@@ -188,7 +189,7 @@ int32_t EditText::OffsetAtX(int32_t distance) const {
       least = offset;
       nearest = place;
     }
-    if (place == GetTextLength()) return nearest;
+    if (offset > least || place == GetTextLength()) return nearest;
   }
 }
 

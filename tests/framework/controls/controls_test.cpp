@@ -117,6 +117,29 @@ TEST_F(ControlsTest, AFieldKeepsWhatIsTypedBeforeItIsFirstDrawn) {
   EXPECT_EQ(text, "ab");
 }
 
+// Which would take minutes if each click measured all of the text.
+TEST_F(ControlsTest, AClickPutsTheCaretAtTheNearestPlaceOfALongText) {
+  EditText& field = Add<EditText>(FWRect(10, 10, 200, 28));
+  const std::string start = "Il mmW \u00e9.\u00e9 Wi";
+  field.SetText(start + std::string(64000, 'x'));
+  window.ViewMngr().SetKeyView(&field);
+  constexpr int32_t kLeft = 13;  // inside of its frame
+  for (int32_t distance = 0; distance < 60; ++distance) {
+    side.Click(content + Point{kLeft + distance, 20}).PassTime(1000);
+    application.Run();
+    int32_t caret = 0, end = 0;
+    field.GetSelection(&caret, &end);
+    EXPECT_EQ(caret, end);
+    const auto farFrom = [&](int32_t place) {
+      return std::abs(FWTextStyle().MeasureText(std::string_view(start).substr(0, size_t(place))) - distance);
+    };
+    for (int32_t place = 0; place < int32_t(start.size()); ++place) {
+      if (start[size_t(place)] == '\xA9') continue;  // inside of a character
+      EXPECT_LE(farFrom(caret), farFrom(place)) << distance;
+    }
+  }
+}
+
 // The window would tell it half a second after the last key.
 TEST_F(ControlsTest, AFieldThatIsDeletedWhileItIsTypedIntoIsForgotten) {
   EditText& field = Add<EditText>(FWRect(10, 10, 200, 28));
