@@ -18,9 +18,10 @@ static std::string WholeText(double value) {
           std::to_chars(std::begin(digits), std::end(digits), value, std::chars_format::fixed, 0).ptr};
 }
 
+static constexpr int32_t kDecimals = 4, kScale = 10000;
+
 // Of a number that is not negative, with up to four decimals.
 static std::string NumberText(double value) {
-  constexpr int32_t kDecimals = 4, kScale = 10000;
   double whole = std::floor(value);
   int32_t fraction = (Saturated<int32_t>((value - whole) * kScale * 10) + 5) / 10;
   if (fraction == kScale) {
@@ -40,23 +41,33 @@ static std::string InchText(double inches) {
 }
 
 // Whole units, and what is left in smaller ones; either may be missing.
-static std::string PartsText(double value, const char* suffix, const char* separator, double parts,
-                             std::string (*partText)(double)) {
-  const double whole = std::floor(value);
-  const std::string rest = partText((value - whole) * parts);
+static std::string PartsText(double whole, const char* suffix, const char* separator,
+                             const std::string& rest) {
   if (whole == 0) return rest;
   return WholeText(whole) + suffix + (rest.empty() ? "" : separator + rest);
 }
 
-static std::string FeetText(double feet) { return PartsText(feet, "'", " ", 12, InchText); }
-static std::string YardText(double yards) { return PartsText(yards, "yd.", "-", 3, FeetText); }
-static std::string MileText(double miles) { return PartsText(miles, "mi.", "-", 5280, FeetText); }
+static constexpr int32_t kInchesPerFoot = 12, kFeetPerYard = 3, kFeetPerMile = 5280;
 
-template <std::string (*text)(double)>
-static std::string OrNoFeet(double value) {
-  const std::string parts = text(value);
-  return parts.empty() ? "0'" : parts;
+// Rounded as it is printed before it is split: 11.99999 inches are a foot.
+static std::string ImperialText(double value, int32_t feetPerUnit, const char* suffix,
+                                const char* separator) {
+  const double inchesPerUnit = feetPerUnit * kInchesPerFoot;
+  double whole = std::floor(value);
+  double inches = std::round((value - whole) * inchesPerUnit * kScale) / kScale;
+  if (inches == inchesPerUnit) {
+    inches = 0;
+    ++whole;
+  }
+  const double feet = std::floor(inches / kInchesPerFoot);
+  const std::string rest = PartsText(feet, "'", " ", InchText(inches - feet * kInchesPerFoot));
+  const std::string text = PartsText(whole, suffix, separator, rest);
+  return text.empty() ? "0'" : text;
 }
+
+static std::string FeetText(double feet) { return ImperialText(feet, 1, "'", " "); }
+static std::string YardText(double yards) { return ImperialText(yards, kFeetPerYard, "yd.", "-"); }
+static std::string MileText(double miles) { return ImperialText(miles, kFeetPerMile, "mi.", "-"); }
 
 void FWUnit::Format(double value, FWString& out) const {
   const double size = std::abs(value);
@@ -73,11 +84,10 @@ FWLengthUnit FWMillimeter({"millimeter", -103, 0.001, "mil(limeter)% | mm.?", "m
 FWLengthUnit FWKilometer({"kilometer", -104, 1000, "k(ilometer)% | km.?", "km"});
 FWLengthUnit FWInch({"inch", -105, 0.0254, "\" | i(nches)% | in.?", "\"",
                      FWUnit::kImperial | FWUnit::kFractions});
-FWLengthUnit FWFoot({"foot", -106, 0.3048, "' | f(eet)% | f(oot)% | ft.?", "'", FWUnit::kImperial,
-                     OrNoFeet<FeetText>});
+FWLengthUnit FWFoot({"foot", -106, 0.3048, "' | f(eet)% | f(oot)% | ft.?", "'", FWUnit::kImperial, FeetText});
 FWLengthUnit FWYard({"yard", -107, 0.9144, "y(ard)% | yd.?", "yd.", FWUnit::kImperial | FWUnit::kRare,
-                     OrNoFeet<YardText>});
-FWLengthUnit FWMile({"mile", -108, 1609, "mi(le)% | mi.", "mi.", FWUnit::kImperial, OrNoFeet<MileText>});
+                     YardText});
+FWLengthUnit FWMile({"mile", -108, 1609, "mi(le)% | mi.", "mi.", FWUnit::kImperial, MileText});
 FWLengthUnit FWFloatingInch({"floating inch", -109, 0.0254, "\" | i(nches)% | in.?", "\"",
                              FWUnit::kImperial | FWUnit::kRare});
 FWLengthUnit FWDecameter({"decameter", -110, 10, "deca(meter)% | dkm.?", "dkm", FWUnit::kRare});
