@@ -60,11 +60,14 @@ static void DisconnectFoundation() {
 // That of the desktop, unless the person has chosen the smallest size of text to read. Ours has 9 points, of
 // which 72 make an inch.
 static void ChooseDisplayScale() {
+  // No screen has room for a window beyond that, but a damaged file may ask for it.
+  constexpr double kMost = 8;
   const desktop::NativeSide& native = *desktop::Get().native;
   bool isDefault;
   int32_t size;
   FWReadMinimumFontSize(&isDefault, &size);
-  FWSetDisplayScale(float(isDefault ? native.DisplayScale() : native.DotsPerInch() * size / (9 * 72.0)));
+  const double chosen = native.DotsPerInch() * size / (9 * 72.0);
+  FWSetDisplayScale(float(isDefault || chosen > kMost ? native.DisplayScale() : chosen));
 }
 
 static void TellThatResourcesFail(const std::string& text) {

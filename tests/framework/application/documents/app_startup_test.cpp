@@ -12,6 +12,7 @@
 #include "platform/system.h"
 #include "tests/support/scripted_application.h"
 #include "tests/support/temporary_folder.h"
+#include "zavuv/special_folders.h"
 
 namespace {
 
@@ -44,16 +45,26 @@ std::string RunProgram(const char* resourceName, const std::string& resources) {
   return text;
 }
 
-TEST(AppStartup, TakesTheScaleOfTheDesktop) {
+TEST(AppStartup, TakesTheScaleOfTheDesktopUnlessAFontSizeIsChosen) {
   struct DoubledSide : desktop::ScriptedSide {
     double DisplayScale() const override { return 2; }
   };
-  const auto run = [] {  // which keeps the scale
+  using namespace std::string_view_literals;
+  const test_support::TemporaryFolder folder;
+  const auto run = [&](float expected) {  // which keeps the scale
+    Zavuv::FS_Path preferences;
+    preferences.SetFromString(folder.Path().c_str());
+    Zavuv::FS_RemoveSpecialFolder(Zavuv::kFS_Preferences);
+    Zavuv::FS_SetSpecialFolder(Zavuv::kFS_Preferences, preferences);
     desktop::Begin(std::make_unique<DoubledSide>());
     const test_support::PlainApp app;
-    std::exit(FWGetDisplayScale() == 2 ? 0 : 1);
+    std::exit(FWGetDisplayScale() == expected ? 0 : 1);
   };
-  EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
+  EXPECT_EXIT(run(2), testing::ExitedWithCode(0), "");
+  folder.Write("MinimumFontSize.prf", "\0\x1B"sv);
+  EXPECT_EXIT(run(4), testing::ExitedWithCode(0), "");  // at 96 dots per inch
+  folder.Write("MinimumFontSize.prf", "\0\xFF"sv);
+  EXPECT_EXIT(run(2), testing::ExitedWithCode(0), "");  // it is damaged
 }
 
 TEST(AppStartup, NeedsTheResourceFileBesideTheProgram) {
