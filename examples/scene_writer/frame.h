@@ -129,7 +129,7 @@ struct Outline {
 
 // Builds the group's geometry while the renderer reads the scene.
 struct GeometryPlugin {
-  std::string parameters;    // as the library alone understands them
+  std::string parameters;    // a word of 0, then what the library alone understands
   uint32_t children = 0;     // groups that it works on, right behind its own,
   uint32_t descendants = 0;  // and with those that they work on themselves
 };

@@ -17,7 +17,7 @@ enum class ColorPart : int32_t { none, brightness, darkness, red, notRed, green,
 struct TessmoSettings {
   float segmentLength = 10;  // of the longest edge that is left
   int32_t mostSteps = 5;     // each halves the edges
-  bool splitsQuads = false;  // into four triangles
+  bool splitsQuads = false;  // into two triangles
   // Segments may be longer where a colour counts less.
   enum Weighting : int32_t { uniform = 1, vertexColors = 3, facetColors };
   Weighting weighting = uniform;

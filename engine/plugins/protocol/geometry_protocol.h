@@ -23,7 +23,8 @@ using HostCallback = int32_t (*)(uint32_t code, uint32_t blockSize, void* block)
 using PluginMain = int32_t (*)(uint32_t selector, uint32_t recordSize, void* record);
 
 // The data block belongs to the host and is stored with the scene. Its first word is the plug-in's: a number
-// by which it finds its live instance in a table of its own, never an address.
+// by which it finds its live instance in a table of its own, never an address. The engine rounds its size up
+// to a multiple of 8 bytes.
 struct PluginRecordHeader {
   void* data = nullptr;
   uint32_t dataSize = 0;

@@ -18,7 +18,8 @@
 //             takes two calls: the first answers its size with the 0; the second takes a buffer and its size,
 //             writes as much as fits, and sets the size to what was written.
 //   Handles   are to be given back as they are. What a function with "Make", "Open" or "Ask" in its name has
-//             answered, the plug-in also destroys or closes.
+//             answered, the plug-in also destroys or closes, in FINI or ZqShaderFinish() at the latest.
+//             Behind these it is unloaded: a timer or an open dialog that called it would crash the program.
 
 #define ZQ_HOST_FUNCTION extern "C" [[gnu::visibility("default")]]
 

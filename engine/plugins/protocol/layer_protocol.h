@@ -100,7 +100,8 @@ struct InitLayersRecord {
   int32_t (*getLayer)(LayerDesc* layer) = nullptr;  // the one behind `id` in the set; 0: its first
 };
 
-// FillLayers receives the record of Shade. It asks by queryLayers(request, number, data).
+// FillLayers receives the record of Shade, but its coordinates are 0: the place is that of `point`. It asks
+// by queryLayers(request, number, data).
 enum LayerRequest : int32_t {
   kGetLayerValue = 1,   // of a layer id: what it will have at the sample
   kGetChannel = 2,      // four floats of a channel code

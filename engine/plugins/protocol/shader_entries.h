@@ -12,9 +12,11 @@ ZQ_SHADER_ENTRY ZqShaderInitialize(plugin_protocol::ShaderInitializeRecord* reco
 ZQ_SHADER_ENTRY ZqShaderFinish(plugin_protocol::ShaderFinishRecord* record);
 ZQ_SHADER_ENTRY ZqShaderShade(plugin_protocol::ShaderCallRecord* record);
 ZQ_SHADER_ENTRY ZqShaderHostInfo(plugin_protocol::ShaderHostRecord* record);
-ZQ_SHADER_ENTRY ZqShaderInterfaceSetup(plugin_protocol::ShaderInterfaceRecord* record);
-ZQ_SHADER_ENTRY ZqShaderReinitialize(void* record);
 ZQ_SHADER_ENTRY ZqShaderInitLayers(plugin_protocol::InitLayersRecord* record);
 ZQ_SHADER_ENTRY ZqShaderFillLayers(plugin_protocol::ShaderCallRecord* record);
 ZQ_SHADER_ENTRY ZqShaderSlabLayers(plugin_protocol::SlabLayersRecord* record);
 ZQ_SHADER_ENTRY ZqShaderProcLayers(plugin_protocol::ProcLayersRecord* record);
+
+// The engine calls neither of these.
+ZQ_SHADER_ENTRY ZqShaderInterfaceSetup(plugin_protocol::ShaderInterfaceRecord* record);
+ZQ_SHADER_ENTRY ZqShaderReinitialize(void* record);
