@@ -45,6 +45,17 @@ static void ReportFailure(const char* message, int line) { FWReportAssertion(mes
 
 // ---- Nodes ----
 
+// Who links to whom, when b depends on a, and c on both. Every box is a node, with the letter of its target:
+//
+//   objects           a                b        c
+//   their own nodes  [a]              [b]      [c]
+//                     |                |
+//   dependents       [b] --- [c]      [c]
+//
+// All boxes of a letter are chained, from `nodesOfThis` of the object by `nextOfTarget`: when c goes, its
+// three go with it. Below a dependent's box FirstChild() finds the dependents of its own node, so a walk from
+// a comes to b, c and c.
+
 // While there is one, nodes that are discarded stay where they are, for whoever stands on them.
 struct DNode::Walk {
   const Dependable* const toldBefore = dependancies.beingTold;
