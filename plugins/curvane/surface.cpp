@@ -116,7 +116,7 @@ int32_t CurvaneSamplePoint(CurvaneInstance& instance, const Sample& at, double d
   double weights = 0;
   const int32_t error = ForEachFormula(instance, [&](CFormula& formula, double weight) {
     const auto set = [&](FormulaVariable variable, double value) {
-      return formula.compiled.SetVariable(formula, instance.server, variable, value);
+      return formula.compiled.SetVariable(instance.server, variable, value);
     };
     const CompiledFormula::Statements& parameters = formula.compiled.parameterStatements;
     constexpr uint32_t kUsesAngles = kUsesA1 | kUsesA2;

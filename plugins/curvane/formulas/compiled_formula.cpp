@@ -64,30 +64,27 @@ PointRoutine BuiltinOfStatement(CFormula& formula, std::string_view text) {
 
 }  // namespace
 
-void CompiledFormula::Declare(const ExprServerClient& server, const char* name, uint32_t type, double value,
-                              int32_t parameter) {
+void CompiledFormula::Declare(const ExprServerClient& server, const char* name, uint32_t type,
+                              CFormulaParam* parameter) {
   formulaReport.FormulaLastName = name;
+  const double value = parameter ? parameter->value : 0;
   const uint32_t handle = name ? server.DeclareVariable(context, name, type, value) : 0;
   if (handle == 0) throw Failure{kNotDeclared};
-  variables.push_back({.handle = handle, .parameter = parameter, .name = name});
+  variables.push_back({.handle = handle, .name = name, .parameter = parameter});
 }
 
-void CompiledFormula::DeclareVariables(const CFormula& formula, const ExprServerClient& server,
-                                       bool withWeight) {
+void CompiledFormula::DeclareVariables(CFormula& formula, const ExprServerClient& server, bool withWeight) {
   for (int32_t i = 0; i < formula.variables.Count(); ++i) {
     const char* const name = formula.variables.Get(i);
     if (i != kW) {
-      Declare(server, name, plugin_protocol::kRealVariable, 0, kNone);
+      Declare(server, name);
     } else if (withWeight) {
-      Declare(server, name, plugin_protocol::kRealVariable, formula.weight.value, kWeight);
+      Declare(server, name, plugin_protocol::kRealVariable, &formula.weight);
     }
   }
-  for (int32_t i = 0; i < formula.assignedNames.Count(); ++i) {
-    Declare(server, formula.assignedNames.Get(i), plugin_protocol::kRealVariable, 0, kNone);
-  }
-  for (int32_t i = 0; i < int32_t(formula.parameters.size()); ++i) {
-    const CFormulaParam& parameter = formula.parameters[i];
-    Declare(server, formula.parameterPool.Get(parameter.name), parameter.type, parameter.value, i);
+  for (int32_t i = 0; i < formula.assignedNames.Count(); ++i) Declare(server, formula.assignedNames.Get(i));
+  for (CFormulaParam& parameter : formula.parameters) {
+    Declare(server, formula.parameterPool.Get(parameter.name), parameter.type, &parameter);
   }
 }
 
@@ -97,8 +94,8 @@ int32_t CompiledFormula::FindVariable(std::string_view name) const {
 }
 
 // What does not depend on the sample is run now, once.
-void CompiledFormula::CompileExpression(CFormula& formula, const ExprServerClient& server,
-                                        const char* expression, int32_t variable, Statements& statements) {
+void CompiledFormula::CompileExpression(const ExprServerClient& server, const char* expression,
+                                        int32_t variable, Statements& statements) {
   if (variable == kNone) throw Failure{kNotRun};
   const char* const name = variables[variable].name;
   const std::string text = std::string(name) + " = " + expression;
@@ -112,16 +109,15 @@ void CompiledFormula::CompileExpression(CFormula& formula, const ExprServerClien
   step = kConstantFailed;
   server.ReleaseExpression(std::exchange(constant, 0));
   if (error != 0) throw Failure{kNotRun};
-  if (FetchVariable(formula, server, variable) != 0) throw Failure{kNotFinite};
+  if (FetchVariable(server, variable) != 0) throw Failure{kNotFinite};
 }
 
-void CompiledFormula::CompileStatement(CFormula& formula, const ExprServerClient& server, const char* text) {
+void CompiledFormula::CompileStatement(const ExprServerClient& server, const char* text,
+                                       PointRoutine builtin) {
   step = kNotCompiled;
   formulaReport.FormulaLastName = text;
   if (!text) throw Failure{kNotCompiled};
-  if (const PointRoutine builtin = BuiltinOfStatement(formula, text)) {
-    return formulaStatements.Add({.text = text, .builtin = builtin});
-  }
+  if (builtin) return formulaStatements.Add({.text = text, .builtin = builtin});
   const uint32_t handle = server.CompileExpression(text);
   if (handle == 0) throw Failure{kNotCompiled};
   formulaStatements.Add({.usedVariables = VariablesUsed(text),
@@ -134,9 +130,11 @@ int32_t CompiledFormula::Compile(CFormula& formula, const ExprServerClient& serv
   *this = {};
   formulaReport = {};
   if (!formula.IsActive()) return 0;
-  // Variables refer to parameters by their places, so these must not change any more.
-  for (int32_t i = 0; i < formula.statements.Count(); ++i)
-    BuiltinOfStatement(formula, formula.statements.pool.View(formula.statements.offsets[i]));
+  // First of all, as this puts the parameters into their order.
+  std::vector<PointRoutine> builtins;
+  for (const int32_t statement : formula.statements.offsets) {
+    builtins.push_back(BuiltinOfStatement(formula, formula.statements.pool.View(statement)));
+  }
 
   try {
     context = server.CreateContext();
@@ -148,16 +146,15 @@ int32_t CompiledFormula::Compile(CFormula& formula, const ExprServerClient& serv
       const char* const expression = formula.ExpressionOf(parameter);
       formulaReport.FormulaLastName = formula.parameterPool.Get(parameter.name);
       if (expression)
-        CompileExpression(formula, server, expression, FindVariable(formula.NameOf(parameter)),
-                          parameterStatements);
+        CompileExpression(server, expression, FindVariable(formula.NameOf(parameter)), parameterStatements);
     }
     const char* const weight = formula.ExpressionOf(formula.weight);
     if (withWeight && weight) {
       formulaReport.FormulaLastName = weight;
-      CompileExpression(formula, server, weight, kW, weightStatements);
+      CompileExpression(server, weight, kW, weightStatements);
     }
     for (int32_t i = 0; i < formula.statements.Count(); ++i) {
-      CompileStatement(formula, server, formula.statements.Get(i));
+      CompileStatement(server, formula.statements.Get(i), builtins[size_t(i)]);
     }
     return 0;
   } catch (const Failure& failure) {
@@ -190,32 +187,23 @@ int32_t CompiledFormula::Release(const ExprServerClient& server) {
 
 // ---- Variables ----
 
-// The formula's own number that a variable stands for, or null.
-CFormulaParam* CompiledFormula::LinkedParameter(CFormula& formula, int32_t parameter) {
-  if (parameter == kWeight) return &formula.weight;
-  return parameter < 0 ? nullptr : &formula.parameters[parameter];
-}
-
-int32_t CompiledFormula::SetVariable(CFormula& formula, const ExprServerClient& server, int32_t index,
-                                     double value) try {
+int32_t CompiledFormula::SetVariable(const ExprServerClient& server, int32_t index, double value) try {
   Variable& variable = variables[index];
   if (variable.handle != 0) server.ReleaseVariable(variable.handle);
   variable.handle = server.DeclareVariable(context, variable.name, plugin_protocol::kRealVariable, value);
   if (variable.handle == 0) return kNotDeclared;
   variable.value = value;
-  if (CFormulaParam* const parameter = LinkedParameter(formula, variable.parameter)) parameter->value = value;
+  if (variable.parameter) variable.parameter->value = value;
   return 0;
 } catch (...) {  // of the server
   return kNotDeclared;
 }
 
-int32_t CompiledFormula::FetchVariable(CFormula& formula, const ExprServerClient& server, int32_t index) {
+int32_t CompiledFormula::FetchVariable(const ExprServerClient& server, int32_t index) {
   Variable& variable = variables[index];
   variable.value = server.ReadVariable(variable.handle);
   if (!std::isfinite(variable.value)) return kNotFinite;
-  if (CFormulaParam* const parameter = LinkedParameter(formula, variable.parameter)) {
-    parameter->value = variable.value;
-  }
+  if (variable.parameter) variable.parameter->value = variable.value;
   return 0;
 }
 
@@ -236,17 +224,17 @@ int32_t CompiledFormula::Evaluate(CFormula& formula, const ExprServerClient& ser
       if (!isFinite()) return kNotFinite;
       if (&statement == &statements.entries.back()) return 0;
       for (const int32_t axis : {kX, kY, kZ}) {
-        if (const int32_t error = SetVariable(formula, server, axis, point[axis])) return error;
+        if (const int32_t error = SetVariable(server, axis, point[axis])) return error;
       }
     } else {
       formulaReport.FormulaLastName = statement.text;
       formulaReport.FormulaLastServerError = server.Execute(context, statement.handle);
       if (formulaReport.FormulaLastServerError != 0) return kNotRun;
-      if (statement.variable != kNone) FetchVariable(formula, server, statement.variable);
+      if (statement.variable != kNone) FetchVariable(server, statement.variable);
     }
   }
   for (const int32_t axis : {kX, kY, kZ}) {
-    FetchVariable(formula, server, axis);
+    FetchVariable(server, axis);
     point[axis] = variables[axis].value;
   }
   return isFinite() ? 0 : kNotFinite;

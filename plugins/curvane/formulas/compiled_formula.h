@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/plugins/protocol/service_protocol.h"
 #include "plugins/curvane/formulas/builtin_formulas.h"
 
 namespace plugins {
@@ -33,7 +34,8 @@ inline FormulaReport formulaReport;
 enum UsedVariables : uint32_t { kUsesA1 = 1, kUsesA2 = 2, kUsesU = 4, kUsesV = 8 };
 uint32_t VariablesUsed(std::string_view text);
 
-// The statements of a formula while the expression server has them. Its functions answer 0 or a FormulaError.
+// The statements of a formula while the expression server has them. Until they are released the formula stays
+// where it is, and has the same parameters. Functions answer 0 or a FormulaError.
 class CompiledFormula {
  public:
   struct Statement {
@@ -57,29 +59,28 @@ class CompiledFormula {
   int32_t Evaluate(CFormula& formula, const ExprServerClient& server, const Statements& statements,
                    const Sample& sample, Point3& point, uint32_t required = 0, uint32_t excluded = 0);
 
-  int32_t SetVariable(CFormula& formula, const ExprServerClient& server, int32_t index, double value);
+  int32_t SetVariable(const ExprServerClient& server, int32_t index, double value);
   bool DependsOn(uint32_t usedVariables) const;
 
   Statements parameterStatements, formulaStatements, weightStatements;
 
  private:
-  static constexpr int32_t kNone = -1, kWeight = -2;
+  static constexpr int32_t kNone = -1;
   struct Variable {
     uint32_t handle = 0;
-    int32_t parameter = kNone;  // of the formula, which has its value too
     const char* name = nullptr;
     double value = -777;
+    CFormulaParam* parameter = nullptr;  // of the formula, which gets the value too
   };
 
-  void Declare(const ExprServerClient& server, const char* name, uint32_t type, double value,
-               int32_t parameter);
-  void DeclareVariables(const CFormula& formula, const ExprServerClient& server, bool withWeight);
-  void CompileExpression(CFormula& formula, const ExprServerClient& server, const char* expression,
-                         int32_t variable, Statements& statements);
-  void CompileStatement(CFormula& formula, const ExprServerClient& server, const char* text);
-  int32_t FetchVariable(CFormula& formula, const ExprServerClient& server, int32_t index);
+  void Declare(const ExprServerClient& server, const char* name,
+               uint32_t type = plugin_protocol::kRealVariable, CFormulaParam* parameter = nullptr);
+  void DeclareVariables(CFormula& formula, const ExprServerClient& server, bool withWeight);
+  void CompileExpression(const ExprServerClient& server, const char* expression, int32_t variable,
+                         Statements& statements);
+  void CompileStatement(const ExprServerClient& server, const char* text, PointRoutine builtin);
+  int32_t FetchVariable(const ExprServerClient& server, int32_t index);
   int32_t FindVariable(std::string_view name) const;
-  static CFormulaParam* LinkedParameter(CFormula& formula, int32_t parameter);
 
   uint32_t context = 0;
   uint32_t constant = 0;           // the statement that runs while the formula is compiled

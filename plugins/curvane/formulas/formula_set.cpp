@@ -81,12 +81,10 @@ static int32_t RunPass(CFormula& formula, const ExprServerClient& server, const 
                        const Pass& pass) {
   CompiledFormula& compiled = formula.compiled;
   if (compiled.DependsOn(pass.angleUse)) {
-    if (const int32_t error = compiled.SetVariable(formula, server, pass.angle, pass.angleValue))
-      return error;
+    if (const int32_t error = compiled.SetVariable(server, pass.angle, pass.angleValue)) return error;
   }
   if (compiled.DependsOn(pass.shareUse)) {
-    if (const int32_t error = compiled.SetVariable(formula, server, pass.share, pass.shareValue))
-      return error;
+    if (const int32_t error = compiled.SetVariable(server, pass.share, pass.shareValue)) return error;
   }
   const uint32_t required = pass.angleUse | pass.shareUse;
   for (const auto* statements : {&compiled.parameterStatements, &compiled.weightStatements}) {
