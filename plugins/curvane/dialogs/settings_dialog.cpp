@@ -114,30 +114,26 @@ void CCurvaneDialog::WriteItem(int32_t itemId) {
 
 // ---- What happens ----
 
-// For a control that is about to change what the others stand for: what was typed there must not be lost.
-void CCurvaneDialog::ReadAllBut(int32_t itemId) {
+// The rows belong to the formula that was chosen before, so its number is read last.
+void CCurvaneDialog::ReadAll() {
   for (int32_t item = kScale; item < kFirstRow + kMostRows * kColumns; ++item) {
-    if (item != itemId) ReadItem(item);
+    if (item != kCurrentFormula) ReadItem(item);
   }
+  ReadItem(kCurrentFormula);
 }
 
 void CCurvaneDialog::ItemHit(int32_t itemId) {
   const Row row = RowOfItem(itemId);
-  if (row.column >= 0) {
-    if (!row.parameter) return;
-    if (row.column == kValue) ValueToSlider(row);
-    if (row.column == kSlider) SliderToValue(row);
-    if (row.column == kButton) EditExpression(row);
-    return;
-  }
+  if (row.column >= 0 && !row.parameter) return;
+  if (row.column == kValue) return ValueToSlider(row);
+  if (row.column == kSlider) return SliderToValue(row);
+  ReadAll();  // before any control changes what the others stand for
+  if (row.column == kButton) return EditExpression(row);
   switch (itemId) {
     case kApply:
-      ReadAll();
       if (Apply()) PluginResetHost();
       break;
     case kCurrentFormula:
-      ReadAllBut(kCurrentFormula);
-      ReadItem(kCurrentFormula);
       Refresh();
       break;
     case kChoose:
@@ -147,7 +143,6 @@ void CCurvaneDialog::ItemHit(int32_t itemId) {
       RemoveFormula();
       break;
     case kIsActive:
-      ReadItem(kIsActive);
       EnableRows();
       break;
     default:
@@ -170,7 +165,6 @@ void CCurvaneDialog::SelectSurface() {
   if (entry < 0 || !catalog.LoadFormula(entry, formula)) return;
   formula.ApplyPreset(chooser.SelectedPreset());
 
-  ReadAllBut(kCurrentFormula);
   CFormulaSet& set = edited.formulas;
   if (!Formula()) {
     set.formulas.emplace_back();
@@ -186,7 +180,6 @@ void CCurvaneDialog::RemoveFormula() {
   CFormulaSet& set = edited.formulas;
   const int32_t index = edited.currentFormula - 1;
   if (index <= 0 || index >= set.Count()) return;
-  ReadAllBut(kCurrentFormula);
   set.formulas.erase(set.formulas.begin() + index);
   edited.currentFormula = std::min(index, set.Count() - 1) + 1;
   Refresh();
@@ -200,7 +193,6 @@ void CCurvaneDialog::EditExpression(const Row& row) {
   const bool isConfirmed = editor.Run();
   edited.editorWidth = editor.Width();
   if (isConfirmed) row.parameter->expression = formula.parameterPool.Add(editor.Text());
-  ReadItem(row.firstItem);
   SetUpRow(row);
   EnableRows();
 }

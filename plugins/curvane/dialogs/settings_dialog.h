@@ -15,6 +15,7 @@ class CCurvaneDialog : public CZqU_Window {
   void ItemHit(int32_t itemId) override;
   int32_t KeyFilter(int32_t character, int32_t modifiers) override;
   void WriteItem(int32_t itemId) override;
+  void ReadAll() override;
 
  private:
   // A parameter of the formula, or its weight, has four controls with numbers in a row.
@@ -32,7 +33,6 @@ class CCurvaneDialog : public CZqU_Window {
   static bool HasSlider(const CFormulaParam& parameter);
 
   bool Apply();  // false when the host has finished the object meanwhile
-  void ReadAllBut(int32_t itemId);
   void SelectSurface();
   void RemoveFormula();
   void EditExpression(const Row& row);
