@@ -54,6 +54,7 @@ HOST_FUNCTION(Zq_GetControlTitle);
 HOST_FUNCTION(Zq_GetControlValue);
 HOST_FUNCTION(Zq_SetControlValue);
 HOST_FUNCTION(Zq_GetControlMax);
+HOST_FUNCTION(Zq_GetKeyControl);
 HOST_FUNCTION(Zq_TrackMouseDown);
 HOST_FUNCTION(Zq_SetEditTextString);
 HOST_FUNCTION(Zq_GetEditTextStringSize);
@@ -90,6 +91,14 @@ HOST_FUNCTION(Zq_GetDialogExtraData);
 HOST_FUNCTION(Zq_SetDialogExtraData);
 HOST_FUNCTION(Zq_SetDialogKeyFilterFunction);
 HOST_FUNCTION(Zq_GetMonitorBounds);
+
+// Timers
+HOST_FUNCTION(Zq_MakeTimer);
+HOST_FUNCTION(Zq_DestroyTimer);
+HOST_FUNCTION(Zq_SetTimerFunction);
+HOST_FUNCTION(Zq_SetTimerExtraData);
+HOST_FUNCTION(Zq_GetTimerExtraData);
+HOST_FUNCTION(Zq_StartPeriodicTimer);
 
 // Drawing
 HOST_FUNCTION(Zq_MakeContextForDialog);

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "plugins/curvane/dialogs/expression_dialog.h"
 #include "plugins/curvane/dialogs/formula_dialog.h"
 #include "plugins/sdk/dialogs/control_access.h"
+#include "plugins/sdk/dialogs/timer.h"
 #include "plugins/sdk/host.h"
 #include "plugins/sdk/texts.h"
 
@@ -55,7 +57,12 @@ bool CCurvaneDialog::Apply() {
   return true;
 }
 
-bool CCurvaneDialog::Run() { return CZqU_Window::Run() && Apply(); }
+// The host doesn't tell when a field is left.
+bool CCurvaneDialog::Run() {
+  constexpr int32_t kMilliseconds = 100;
+  const PluginTimer timer(kMilliseconds, [this] { FollowTyping(); });
+  return CZqU_Window::Run() && Apply();
+}
 
 // ---- Which control shows what ----
 
@@ -125,7 +132,7 @@ void CCurvaneDialog::ReadAll() {
 void CCurvaneDialog::ItemHit(int32_t itemId) {
   const Row row = RowOfItem(itemId);
   if (row.column >= 0 && !row.parameter) return;
-  if (row.column == kValue) return ValueToSlider(row);
+  if (row.column == kValue) return KeyTyped(itemId);
   if (row.column == kSlider) return SliderToValue(row);
   ReadAll();  // before any control changes what the others stand for
   if (row.column == kButton) return EditExpression(row);
@@ -215,7 +222,21 @@ void CCurvaneDialog::ValueToSlider(const Row& row) {
   PluginSetControlValue(slider, std::isfinite(share) ? int32_t(share * Zq_GetControlMax(slider)) : 0);
 }
 
+// Half a number moves nothing: the slider follows when the keyboard has gone elsewhere.
+void CCurvaneDialog::KeyTyped(int32_t itemId) {
+  if (itemId != typedItem) FollowTyping();
+  typedItem = itemId;
+}
+
+void CCurvaneDialog::FollowTyping() {
+  if (typedItem == 0 || Zq_GetKeyControl(dialog) == Find(typedItem)) return;
+  const Row row = RowOfItem(std::exchange(typedItem, 0));
+  ReadItem(row.firstItem);
+  if (row.parameter && HasSlider(*row.parameter)) ValueToSlider(row);
+}
+
 void CCurvaneDialog::SliderToValue(const Row& row) {
+  if (typedItem == row.firstItem) typedItem = 0;
   CFormulaParam& parameter = *row.parameter;
   ZqControl* const slider = Find(row.firstItem + kSlider);
   const int32_t most = Zq_GetControlMax(slider);

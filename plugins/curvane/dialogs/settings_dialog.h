@@ -38,6 +38,8 @@ class CCurvaneDialog : public CZqU_Window {
   void EditExpression(const Row& row);
   void SliderToValue(const Row& row);
   void ValueToSlider(const Row& row);
+  void KeyTyped(int32_t itemId);
+  void FollowTyping();
 
   void Refresh();
   void ShowFormula();
@@ -50,6 +52,7 @@ class CCurvaneDialog : public CZqU_Window {
   CurvaneInstance edited;
   bool hasOtherFormulas = false;  // than the instance, whose channels don't fit them then
   CFormulaCatalog catalog;        // empty until it is needed
+  int32_t typedItem = 0;          // a value that its slider doesn't show yet
 };
 
 }  // namespace plugins

@@ -136,13 +136,17 @@ TEST_F(CurvaneDialogs, ShowAnExpressionInPlaceOfItsSlider) {
 }
 
 TEST_F(CurvaneDialogs, TieSlidersToValues) {
-  int32_t place = 0, most = 0;
-  Do({[&] { most = Zq_GetControlMax(Find(kFirstSlider)); }, Type(kFirstValue, "30"), Click(kApply),
-      Choose(kCurrentFormula, 1), [&] { place = Zq_GetControlValue(Find(kFirstSlider)); },
-      [&] { Zq_SetControlValue(Find(kFirstSlider), 0); },
+  int32_t most = 0;
+  std::vector<int32_t> places;
+  const auto wait = [this] { person.PassTime(200); };
+  const auto note = [&] { places.push_back(Zq_GetControlValue(Find(kFirstSlider))); };
+  Do({[&] { most = Zq_GetControlMax(Find(kFirstSlider)); }, note, Type(kFirstValue, "30"), wait, note,
+      Click(kScale), wait, note, [&] { Zq_SetControlValue(Find(kFirstSlider), 0); },
       [&] { Behind(Front())->ControlHit(Behind(Find(kFirstSlider))); }, Click(kOK)});
   EXPECT_EQ(host.Call("INTF"), kDone);
-  EXPECT_EQ(place, most);
+  EXPECT_LT(places[0], most);
+  EXPECT_EQ(places[1], places[0]);  // the number may go on
+  EXPECT_EQ(places[2], most);
   const CFormulaParam parameter = StoredFormulas()[0].parameters[0];
   EXPECT_EQ(parameter.maximum, 30);  // it moved with the value
   EXPECT_EQ(parameter.value, parameter.minimum);
