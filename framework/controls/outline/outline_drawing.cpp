@@ -40,7 +40,8 @@ void FWOutlineView::DrawContents(FWDrawContext& context, const FWRect& wanted) {
     if (!GetLayout().GetBand(index).Intersects(area)) continue;
     painter.DrawSeparator(index, area);
     const OutlineRow& row = rows[size_t(index)];
-    if (row.item) painter.DrawRow(index, row, row.item != editedItem);
+    const bool isEdited = editor && row.item == &editor->GetItem();
+    if (row.item) painter.DrawRow(index, row, !isEdited);
   }
   painter.DrawColumnLines(area);
   if (editor) editor->Draw(context);
@@ -74,12 +75,4 @@ void FWOutlineView::InvalidateColumn(int32_t column) {
   const FWRect area = layout.GetContents();
   InvalidateArea(
       FWRect(layout.GetColumnLeft(column), area.top, layout.GetColumnLeft(column + 1), area.bottom));
-}
-
-void FWOutlineView::DrawTriangle(int32_t row, OutlineImagesUser::Index image) {
-  const FWRect area = GetVisibleContent(), cell = GetLayout().GetTriangle(row);
-  FWDrawContext context(this);
-  const FWClipSaver clip(context, &area);
-  context.FillRectWithColor(cell, FWGetInterfaceColor(kFWFace));
-  context.DrawImageAt(images.Get(image), cell);
 }

@@ -1,40 +1,47 @@
+#include "framework/controls/outline/outline_mouse.h"
+
 #include <algorithm>
 
+#include "framework/application/drawing/draw_savers.h"
 #include "framework/application/events/input.h"
 #include "framework/application/events/press_tracker.h"
 #include "framework/application/windows/window.h"
 #include "framework/controls/outline/outline_items.h"
+#include "framework/controls/outline/outline_row_drag.h"
 #include "framework/controls/outline/outline_view.h"
-#include "framework/desktop/message.h"
 #include "framework/foundation/objects/weak_reference.h"
 #include "framework/foundation/text/text.h"
 
-bool FWOutlineView::Notify(OutlineNote newNote, FWViewableNode* item) {
-  const WeakReference self(this);
-  note = newNote;
-  noteItem = item;
-  NotifyControlHit(this);
-  if (!self) return false;
-  note = kOutlineNoNote;
-  noteItem = nullptr;
-  return true;
+void OutlineMouse::Forget(const IsGone& isGone) {
+  if (isGone(clickedItem)) clickedItem = nullptr;
+  lastClicked = nullptr;
 }
 
-FWPoint FWOutlineView::GetMouse() const {
-  FWPoint mouse;
-  GetWindow()->GetMouse(&mouse);
-  GlobalToLocal(&mouse);
-  return mouse;
+bool OutlineMouse::WaitForDrag(FWPoint start) const {
+  outline.LocalToGlobal(&start);
+  return outline.GetWindow()->TrackDragThreshold(start, nullptr, false, 0);
 }
 
-bool FWOutlineView::WaitForDrag(FWPoint start) const {
-  LocalToGlobal(&start);
-  return GetWindow()->TrackDragThreshold(start, nullptr, false, 0);
+// Faster farther out.
+static int32_t PullAt(int32_t place, int32_t first, int32_t last, int32_t fast, int32_t farBelow) {
+  if (place < first) return place < first - 11 ? -fast : -2;
+  if (place > last) return place > last + farBelow ? fast : 2;
+  return 0;
 }
 
-void FWOutlineView::FollowMouse(FWPoint last, const Follow& follow) {
+FWPoint OutlineMouse::AutoScroll(const FWPoint& point) const {
+  const FWRect area = outline.GetContentRect();
+  const int32_t fast = outline.GetLayout().GetPitch(),
+                farBelow = outline.HasFlags(kOutlineNoHScroller) ? 8 : 11;
+  const FWPoint way = outline.ScrollBy(PullAt(point.h, area.left + 1, area.right, fast, 11),
+                                       PullAt(point.v, area.top + 1, area.bottom, fast, farBelow));
+  if (way != FWPoint()) FWDelay(1);
+  return way;
+}
+
+void OutlineMouse::FollowMouse(FWPoint last, const Follow& follow) const {
   while (FWStillDown()) {
-    const FWPoint mouse = GetMouse(), scrolled = AutoScroll(mouse);
+    const FWPoint mouse = outline.GetMouse(), scrolled = AutoScroll(mouse);
     if (mouse == last && scrolled == FWPoint()) continue;
     last = mouse;
     follow(mouse, scrolled);
@@ -43,54 +50,29 @@ void FWOutlineView::FollowMouse(FWPoint last, const Follow& follow) {
 
 // ---- Clicks ----
 
-OutlinePart FWOutlineView::HitTest(const FWPoint& point, int32_t* row) {
-  *row = -1;
-  if (!GetContentRect().Contains(point)) return kOutlinePartNone;
-  GetRows();
-  const OutlineLayout layout = GetLayout();
+OutlineMouse::Hit OutlineMouse::HitTest(const FWPoint& point) const {
+  if (!outline.GetContentRect().Contains(point)) return {};
+  const std::vector<OutlineRow>& rows = outline.GetRows();
+  const OutlineLayout layout = outline.GetLayout();
   const OutlinePart beyond = point.h > layout.GetColumnLeft(4) ? kOutlinePartBeyond : kOutlinePartNone;
-  const int32_t found = layout.GetRowAt(point.v);
-  if (found >= int32_t(rows.size())) return beyond;
-  *row = found;
-  if (!GetVisibleItem(found)) return beyond;
+  const int32_t row = layout.GetRowAt(point.v);
+  if (row >= int32_t(rows.size())) return {beyond};
+  if (!outline.GetVisibleItem(row)) return {beyond, row};
 
-  const OutlineRow& hit = rows[size_t(found)];
-  if (point.h >= hit.name.left && point.h <= hit.name.right) return kOutlinePartName;
-  if (hit.icon.Contains(point)) return kOutlinePartIcon;
+  const OutlineRow& hit = rows[size_t(row)];
+  if (point.h >= hit.name.left && point.h <= hit.name.right) return {kOutlinePartName, row};
+  if (hit.icon.Contains(point)) return {kOutlinePartIcon, row};
   for (int32_t column = 0; column < 4; ++column) {
-    if (point.h < layout.GetColumnLeft(column + 1)) return OutlinePart(column);
+    if (point.h < layout.GetColumnLeft(column + 1)) return {OutlinePart(column), row};
   }
-  const bool isOnTriangle =
-      !HasFlags(kOutlineNoTriangles) && hit.item->FirstChild() && layout.GetTriangle(found).Contains(point);
-  return isOnTriangle ? kOutlinePartTriangle : beyond;
+  const bool isOnTriangle = !outline.HasFlags(kOutlineNoTriangles) && hit.item->FirstChild() &&
+                            layout.GetTriangle(row).Contains(point);
+  return {isOnTriangle ? kOutlinePartTriangle : beyond, row};
 }
 
-bool FWOutlineView::DoMouseDown(FWEvent& event) {
-  FWPoint point = event.localPoint;
-  GlobalToLocal(&point);
-  if (!GetBounds().Contains(point)) return false;
-  if (!HasFlags(kOutlineNoHelpKey) && FWIsKeyPressed(desktop::keys::kF1)) {
-    Notify(kOutlineNoNote);
-    return true;
-  }
-  if (editor) {
-    if (editor->GetBounds().Contains(point)) return editor->DoMouseDown(event);
-    EndRename(true);
-  }
-  if (Scroller* const scroller = FindScroller(point)) {
-    scroller->TrackThumb(event.localPoint, [this](Scroller&, int32_t) { ShowScrolled(); });
-  } else if (FWIsKeyPressed(desktop::keys::kSpace)) {
-    HandScroll(point);
-  } else {
-    ClickPart(point, event.GetModifiers());
-  }
-  return true;
-}
-
-void FWOutlineView::ClickPart(const FWPoint& point, int32_t modifiers) {
-  int32_t row;
-  const OutlinePart part = HitTest(point, &row);
-  FWViewableNode* const item = GetVisibleItem(row);
+void OutlineMouse::Click(const FWPoint& point, int32_t modifiers) {
+  const auto [part, row] = HitTest(point);
+  FWViewableNode* const item = outline.GetVisibleItem(row);
   switch (part) {
     case kOutlinePartColumn1:
     case kOutlinePartColumn2:
@@ -105,10 +87,20 @@ void FWOutlineView::ClickPart(const FWPoint& point, int32_t modifiers) {
     case kOutlinePartName:
       return ClickItem(item, point, modifiers);
     case kOutlinePartBeyond:
-      if (modifiers & FWEvent::kShift || ClearSelection()) TrackMarquee(point);
+      if (modifiers & FWEvent::kShift || outline.ClearSelection()) TrackMarquee(point);
       return;
     default:
       return;
+  }
+}
+
+void OutlineMouse::HandScroll(FWPoint last) {
+  if (!outline.CanScroll()) return;
+  FWSetColorCursor(kFWClosedHand);
+  while (FWStillDown()) {
+    const FWPoint mouse = outline.GetMouse();
+    outline.ScrollBy(last.h - mouse.h, last.v - mouse.v);
+    last = mouse;
   }
 }
 
@@ -124,44 +116,36 @@ static bool Select(FWViewableNode* item, bool withContents, bool state) {
   return hasChanged;
 }
 
-bool FWOutlineView::ClearSelection() {
-  VisitOutline(firstRoot, kOutlineForest, [](FWViewableNode& item) {
-    if (item.IsSelected()) item.SetSelected(false);
-  });
-  RedrawContents();
-  return Notify(kOutlineNoteSelected);
-}
-
-// Whoever is told may remove the item, or close the window.
-void FWOutlineView::ClickItem(FWViewableNode* item, const FWPoint& point, int32_t modifiers) {
+void OutlineMouse::ClickItem(FWViewableNode* item, const FWPoint& point, int32_t modifiers) {
   const bool isShift = modifiers & FWEvent::kShift, isOption = modifiers & FWEvent::kOption;
   const int64_t now = FWTickCount();
   const bool isDoubleClick = item == lastClicked && now - lastClick < FWGetDoubleClickTicks();
   clickedItem = item;
-  const auto isGone = [this, item] { return clickedItem != item || FindRow(item) < 0; };
+  const auto isGone = [this, item] { return clickedItem != item || outline.FindRow(item) < 0; };
   bool hasChanged = false;
   if (!item->IsSelected()) {
-    if (!Notify(kOutlineNoteWillSelect) || isGone()) return;
-    if ((!isShift || HasFlags(kOutlineSingleSelection)) && (!ClearSelection() || isGone())) return;
+    if (!outline.Notify(kOutlineNoteWillSelect) || isGone()) return;
+    if ((!isShift || outline.HasFlags(kOutlineSingleSelection)) && (!outline.ClearSelection() || isGone()))
+      return;
     hasChanged = Select(item, isOption, true);
   } else if (isShift || isOption) {
     hasChanged = Select(item, isOption, false);
   } else if (isDoubleClick) {
-    const WeakReference self(this);
+    const WeakReference self(&outline);
     item->Open();
-    if (!self || isGone() || !Notify(kOutlineNoteOpened, item) || isGone()) return;
+    if (!self || isGone() || !outline.Notify(kOutlineNoteOpened, item) || isGone()) return;
   }
   lastClicked = item;
   lastClick = now;
-  RedrawContents();
+  outline.RedrawContents();
 
-  const int32_t row = FindVisibleRow(item);
-  const bool isOnIcon = row >= 0 && rows[size_t(row)].icon.Contains(point);
-  if (!isShift && isOnIcon && (!Notify(kOutlineNoteIconClick, item) || isGone())) return;
-  if (item->IsSelected() && TrackRowDrag(point)) {
-    Notify(kOutlineNoteMoved);
+  const int32_t row = outline.FindVisibleRow(item);
+  const bool isOnIcon = row >= 0 && outline.rows[size_t(row)].icon.Contains(point);
+  if (!isShift && isOnIcon && (!outline.Notify(kOutlineNoteIconClick, item) || isGone())) return;
+  if (item->IsSelected() && OutlineRowDrag(outline, *this).Track(point)) {
+    outline.Notify(kOutlineNoteMoved);
   } else if (hasChanged) {
-    Notify(kOutlineNoteSelected, item);
+    outline.Notify(kOutlineNoteSelected, item);
   }
 }
 
@@ -175,21 +159,22 @@ static FWRect GetBand(int32_t h, int32_t v, const FWPoint& mouse) {
 }
 
 // A row changes whenever the band reaches or leaves it.
-void FWOutlineView::TrackMarquee(const FWPoint& start) {
-  if (HasFlags(kOutlineNoMarquee) || !WaitForDrag(start) || !Notify(kOutlineNoteWillSelect)) return;
+void OutlineMouse::TrackMarquee(const FWPoint& start) {
+  if (outline.HasFlags(kOutlineNoMarquee) || !WaitForDrag(start) || !outline.Notify(kOutlineNoteWillSelect))
+    return;
   int32_t anchorH = start.h, anchorV = start.v;
   FWPoint last;
   FWRect band;
   bool hasChanged = false;
   FollowMouse(start, [&](FWPoint mouse, const FWPoint& scrolled) {
-    mouse.Pin(GetContentRect());
+    mouse.Pin(outline.GetContentRect());
     anchorH -= scrolled.h;
     anchorV -= scrolled.v;
     last.Offset(-scrolled.h, -scrolled.v);
     const FWRect before = band.IsEmpty() ? band : GetBand(anchorH, anchorV, last);
     band = GetBand(anchorH, anchorV, mouse);
     last = mouse;
-    for (const OutlineRow& row : GetRows()) {
+    for (const OutlineRow& row : outline.GetRows()) {
       const auto isIn = [&row](const FWRect& area) {
         return !area.IsEmpty() && (row.icon.Intersects(area) || row.name.Intersects(area));
       };
@@ -197,13 +182,13 @@ void FWOutlineView::TrackMarquee(const FWPoint& start) {
       row.item->SetSelected(!row.item->IsSelected());
       hasChanged = true;
     }
-    RedrawContents([&band](FWDrawContext& context) {
+    outline.RedrawContents([&band](FWDrawContext& context) {
       context.SetPenMode(FWDrawContext::kInvert);
       context.FrameRect(band);
     });
   });
-  RedrawContents();
-  if (hasChanged) Notify(kOutlineNoteSelected);
+  outline.RedrawContents();
+  if (hasChanged) outline.Notify(kOutlineNoteSelected);
 }
 
 // ---- Columns of flags ----
@@ -233,21 +218,21 @@ static bool GetState(const FWViewableNode& item, int32_t column) {
 }
 
 // Rows that the mouse is drawn over get the state of the first one.
-void FWOutlineView::TrackColumn(FWViewableNode* item, int32_t column, int32_t modifiers) {
+void OutlineMouse::TrackColumn(FWViewableNode* item, int32_t column, int32_t modifiers) {
   const bool state = !GetState(*item, column);
   std::vector<const FWViewableNode*> passed{item};
   if (!ClickColumn(item, column, modifiers) || column == 3) return;
   while (FWStillDown()) {
-    int32_t row;
-    if (HitTest(GetMouse(), &row) != column) continue;
-    FWViewableNode* const reached = GetVisibleItem(row);
+    const auto [part, row] = HitTest(outline.GetMouse());
+    if (part != column) continue;
+    FWViewableNode* const reached = outline.GetVisibleItem(row);
     if (std::ranges::find(passed, reached) != passed.end()) continue;
     passed.push_back(reached);
     if (GetState(*reached, column) != state && !ClickColumn(reached, column, modifiers)) return;
   }
 }
 
-bool FWOutlineView::ClickColumn(FWViewableNode* item, int32_t column, int32_t modifiers) {
+bool OutlineMouse::ClickColumn(FWViewableNode* item, int32_t column, int32_t modifiers) {
   const FlagColumn& flags = GetFlagColumn(column);
   const bool state = !GetState(*item, column), withContents = modifiers & FWEvent::kOption;
   const bool hasColumn = (item->*flags.has)();
@@ -257,41 +242,49 @@ bool FWOutlineView::ClickColumn(FWViewableNode* item, int32_t column, int32_t mo
     VisitOutline(item, withContents ? kOutlineSubtree : kOutlineItem, [&](FWViewableNode& each) {
       if ((each.*flags.get)() != state) (each.*flags.set)(state);
     });
-    RedrawContents();
+    outline.RedrawContents();
   }
-  FWMarkDocumentChanged(GetWindow());
-  return !hasColumn || column == 3 || Notify(flags.note, withContents ? nullptr : item);
+  FWMarkDocumentChanged(outline.GetWindow());
+  return !hasColumn || column == 3 || outline.Notify(flags.note, withContents ? nullptr : item);
 }
 
 // A single item has the mark of the third column.
-void FWOutlineView::MoveMark(FWViewableNode* item) {
-  VisitOutline(firstRoot, kOutlineForest, [](FWViewableNode& each) {
+void OutlineMouse::MoveMark(FWViewableNode* item) {
+  VisitOutline(outline.GetFirstRoot(), kOutlineForest, [](FWViewableNode& each) {
     if (each.GetColumn3()) each.SetColumn3(false);
   });
   item->SetColumn3(true);
-  RedrawContents();
+  outline.RedrawContents();
 }
 
 // ---- Triangles ----
 
-bool FWOutlineView::TrackTriangle(int32_t row) {
-  const bool isExpanded = GetVisibleItem(row)->IsExpanded();
+void OutlineMouse::DrawTriangle(int32_t row, int32_t image) const {
+  const FWRect area = outline.GetVisibleContent(), cell = outline.GetLayout().GetTriangle(row);
+  FWDrawContext context(&outline);
+  const FWClipSaver clip(context, &area);
+  context.FillRectWithColor(cell, FWGetInterfaceColor(kFWFace));
+  context.DrawImageAt(outline.images.Get(image), cell);
+}
+
+bool OutlineMouse::TrackTriangle(int32_t row) {
+  const bool isExpanded = outline.GetVisibleItem(row)->IsExpanded();
   const auto normal = isExpanded ? OutlineImagesUser::kExpanded : OutlineImagesUser::kCollapsed;
   const auto pressed =
       isExpanded ? OutlineImagesUser::kExpandedPressed : OutlineImagesUser::kCollapsedPressed;
   const auto contains = [&](FWPoint point) {
-    GlobalToLocal(&point);
-    return GetLayout().GetTriangle(row).Contains(point);
+    outline.GlobalToLocal(&point);
+    return outline.GetLayout().GetTriangle(row).Contains(point);
   };
   FWPoint start;
-  GetWindow()->GetMouse(&start);
-  return FWTrackPress(GetWindow(), start, contains,
+  outline.GetWindow()->GetMouse(&start);
+  return FWTrackPress(outline.GetWindow(), start, contains,
                       [&](bool isInside) { DrawTriangle(row, isInside ? pressed : normal); });
 }
 
-void FWOutlineView::ToggleExpand(int32_t row, int32_t modifiers) {
+void OutlineMouse::ToggleExpand(int32_t row, int32_t modifiers) {
   using Images = OutlineImagesUser;
-  FWViewableNode* const item = GetVisibleItem(row);
+  FWViewableNode* const item = outline.GetVisibleItem(row);
   const bool expands = !item->IsExpanded();
   for (const Images::Index image :
        {Images::kHalfWay, expands ? Images::kExpandedPressed : Images::kCollapsedPressed,
@@ -301,5 +294,5 @@ void FWOutlineView::ToggleExpand(int32_t row, int32_t modifiers) {
   }
   VisitOutline(item, modifiers & FWEvent::kOption ? kOutlineSubtree : kOutlineItem,
                [expands](FWViewableNode& each) { each.SetExpanded(expands); });
-  Refresh();
+  outline.Refresh();
 }

@@ -1,3 +1,5 @@
+#include "framework/controls/outline/outline_renaming.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -6,27 +8,30 @@
 #include "framework/controls/outline/outline_view.h"
 #include "framework/foundation/text/text.h"
 
-namespace {
+// ---- The field ----
 
-// It is in no tree, but lies in the contents of its outline. Nobody is told of the typing, only of the name
-// at the end.
-class NameEditor : public EditText {
- public:
-  explicit NameEditor(FWOutlineView& outline, const FWRect& rect) : outline(outline) {
-    SetWindow(outline.GetWindow());
-    SetTarget(nullptr);
-    SetMarksTyping(false);
-    SetUndoKey(true);
-    SetInternational(FWGetInternationalText());
-    SetBounds(rect);
-  }
-  FWView* Parent() const override { return &outline; }
+OutlineNameEditor::OutlineNameEditor(FWOutlineView& outline, FWViewableNode& item, const FWRect& rect)
+    : outline(outline), item(item) {
+  SetWindow(outline.GetWindow());
+  SetTarget(nullptr);
+  SetMarksTyping(false);
+  SetUndoKey(true);
+  SetInternational(FWGetInternationalText());
+  SetBounds(rect);
+  SetText(item.GetName());
+}
 
- private:
-  FWOutlineView& outline;
-};
+FWView* OutlineNameEditor::Parent() const { return &outline; }
 
-}  // namespace
+bool OutlineNameEditor::RenameItem() {
+  FWDynamicString name;
+  GetText(&name);
+  if (name.GetLength() == 0 || name == item.GetName()) return false;
+  item.SetName(name);
+  return true;
+}
+
+// ---- In its outline ----
 
 FWRect FWOutlineView::GetEditorRect(int32_t row) const {
   FWRect rect = rows[size_t(row)].name;
@@ -36,8 +41,8 @@ FWRect FWOutlineView::GetEditorRect(int32_t row) const {
 
 // The row may have moved.
 void FWOutlineView::PlaceEditor() {
-  const auto edited = std::ranges::find(rows, editedItem, &OutlineRow::item);
-  if (edited == rows.end()) return EndRename(FindRow(editedItem) >= 0);
+  const auto edited = std::ranges::find(rows, &editor->GetItem(), &OutlineRow::item);
+  if (edited == rows.end()) return EndRename(FindRow(&editor->GetItem()) >= 0);
   editor->SetBounds(GetEditorRect(int32_t(edited - rows.begin())));
 }
 
@@ -50,9 +55,8 @@ bool FWOutlineView::BeginRename() {
       selected->name.left >= area.right - 10)
     return false;
 
-  editedItem = selected->item;
-  editor = std::make_unique<NameEditor>(*this, GetEditorRect(int32_t(selected - rows.begin())));
-  editor->SetText(editedItem->GetName());
+  const FWRect rect = GetEditorRect(int32_t(selected - rows.begin()));
+  editor = std::make_unique<OutlineNameEditor>(*this, *selected->item, rect);
   GetWindow()->ViewMngr().SetKeyView(this);
   Invalidate();
   return true;
@@ -60,13 +64,8 @@ bool FWOutlineView::BeginRename() {
 
 void FWOutlineView::EndRename(bool keeps) {
   if (!editor) return;
-  const std::unique_ptr<EditText> ended = std::move(editor);
-  FWViewableNode* const item = std::exchange(editedItem, nullptr);
-  FWDynamicString text;
-  ended->GetText(&text);
+  const std::unique_ptr<OutlineNameEditor> ended = std::move(editor);
   Dependable::SendMessage(ended.get(), Dependable::IsBeingDeleted);
   Invalidate();
-  if (!keeps || text.GetLength() == 0 || text == item->GetName()) return;
-  item->SetName(text);
-  FWMarkDocumentChanged(GetWindow());
+  if (keeps && ended->RenameItem()) FWMarkDocumentChanged(GetWindow());
 }

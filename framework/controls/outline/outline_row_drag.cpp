@@ -1,3 +1,5 @@
+#include "framework/controls/outline/outline_row_drag.h"
+
 #include <algorithm>
 
 #include "framework/application/drawing/draw_savers.h"
@@ -12,81 +14,84 @@ static bool IsAmong(const Items& items, const FWViewableNode* node) {
 }
 
 // In the order of the rows. What lies in a dragged item comes along with it.
-Items FWOutlineView::GetDraggedItems() const {
+static Items GetDraggedItems(const FWOutlineView& outline) {
   Items dragged;
-  VisitOutline(firstRoot, kOutlineRows, [&dragged](FWViewableNode& item) {
+  if (outline.HasFlags(kOutlineNoDragReorder)) return dragged;
+  VisitOutline(outline.GetFirstRoot(), kOutlineRows, [&dragged](FWViewableNode& item) {
     if (item.IsSelected() && item.CanDrag() && !IsAmong(dragged, &item)) dragged.push_back(&item);
   });
   return dragged;
 }
 
-std::vector<FWRect> FWOutlineView::GetDraggedOutlines(const Items& dragged) {
+OutlineRowDrag::OutlineRowDrag(FWOutlineView& outline, const OutlineMouse& mouse)
+    : outline(outline), mouse(mouse), dragged(GetDraggedItems(outline)) {}
+
+std::vector<FWRect> OutlineRowDrag::GetOutlines() const {
   std::vector<FWRect> outlines;
-  for (const OutlineRow& row : GetRows()) {
+  for (const OutlineRow& row : outline.GetRows()) {
     if (!row.item || !IsAmong(dragged, row.item)) continue;
     outlines.push_back(row.name);
-    if (!GetLayout().IsCompact()) outlines.push_back(row.icon);
+    if (!outline.GetLayout().IsCompact()) outlines.push_back(row.icon);
   }
   return outlines;
 }
 
 // Into an item that accepts it, or else behind the row above the nearest gap. Nowhere inside of itself.
-FWOutlineView::DropPlace FWOutlineView::FindDropPlace(const FWPoint& mouse, const Items& dragged) {
-  DropPlace place;
-  const OutlinePart part = HitTest(mouse, &place.row);
-  if (place.row < 0) return place;
-  place.target = GetVisibleItem(place.row);
+OutlineRowDrag::Place OutlineRowDrag::FindPlace(const FWPoint& point) const {
+  const auto [part, row] = mouse.HitTest(point);
+  if (row < 0) return {};
+  Place place{.target = outline.GetVisibleItem(row), .row = row};
   place.isInto = place.target && (part == kOutlinePartIcon || part == kOutlinePartName) &&
                  place.target->CanAccept(dragged[0]);
-  const OutlineLayout layout = GetLayout();
-  if (!place.isInto && mouse.v < (layout.GetTop(place.row) + layout.GetSeparator(place.row)) / 2)
-    place.target = GetVisibleItem(--place.row);
+  const OutlineLayout layout = outline.GetLayout();
+  if (!place.isInto && point.v < (layout.GetTop(row) + layout.GetSeparator(row)) / 2)
+    place.target = outline.GetVisibleItem(--place.row);
   if (IsAmong(dragged, place.target)) place.target = nullptr;
   return place;
 }
 
-void FWOutlineView::DrawDropPlace(FWDrawContext& context, const DropPlace& place) const {
+void OutlineRowDrag::DrawPlace(FWDrawContext& context, const Place& place) const {
   if (!place.target) return;
-  const OutlineRow& row = rows[size_t(place.row)];
+  const OutlineRow& row = outline.rows[size_t(place.row)];
   if (place.isInto) return context.HiliteRect(row.name, kFWBlack, kFWWhite);
-  const int32_t left = (GetLayout().IsCompact() ? row.name.left : row.icon.left) - 3,
-                v = GetLayout().GetSeparator(place.row);
+  const OutlineLayout layout = outline.GetLayout();
+  const int32_t left = (layout.IsCompact() ? row.name.left : row.icon.left) - 3,
+                v = layout.GetSeparator(place.row);
   context.SetForeColor(kFWBlack);
   context.MoveTo(left, v);
   context.LineTo(row.name.right + 20, v);
 }
 
-bool FWOutlineView::TrackRowDrag(const FWPoint& start) {
-  if (HasFlags(kOutlineNoDragReorder)) return false;
-  const Items dragged = GetDraggedItems();
-  if (dragged.empty() || !WaitForDrag(start)) return false;
+bool OutlineRowDrag::Track(const FWPoint& start) {
+  if (dragged.empty() || !mouse.WaitForDrag(start)) return false;
 
-  const std::vector<FWRect> outlines = GetDraggedOutlines(dragged);
-  DropPlace place;
-  FollowMouse(start, [&](const FWPoint& mouse, const FWPoint& /*scrolled*/) {
-    place = FindDropPlace(mouse, dragged);
-    RedrawContents([&](FWDrawContext& context) {
-      DrawDropPlace(context, place);
+  const std::vector<FWRect> outlines = GetOutlines();
+  Place place;
+  mouse.FollowMouse(start, [&](const FWPoint& point, const FWPoint& /*scrolled*/) {
+    place = FindPlace(point);
+    outline.RedrawContents([&](FWDrawContext& context) {
+      DrawPlace(context, place);
       context.SetPenMode(FWDrawContext::kInvert);
-      for (FWRect outline : outlines) {
-        outline.Offset(mouse.h - start.h, mouse.v - start.v);
-        context.FrameRect(outline);
+      for (FWRect rect : outlines) {
+        rect.Offset(point.h - start.h, point.v - start.v);
+        context.FrameRect(rect);
       }
     });
   });
-  RedrawContents();
+  outline.RedrawContents();
   if (!place.target) return false;
 
   const bool isOpen = place.target->FirstChild() && place.target->IsExpanded();
-  MoveNodes(place.target, place.isInto || (isOpen && place.target->CanAccept(dragged[0])), dragged);
-  FWMarkDocumentChanged(GetWindow());
+  MoveItems(place.target, place.isInto || (isOpen && place.target->CanAccept(dragged[0])));
+  FWMarkDocumentChanged(outline.GetWindow());
   return true;
 }
 
-void FWOutlineView::MoveNodes(FWViewableNode* target, bool isInto, const Items& items) {
+void OutlineRowDrag::MoveItems(FWViewableNode* target, bool isInto) const {
+  FWViewableNode* const firstRoot = outline.GetFirstRoot();
   FWViewableNode* newRoot = firstRoot;
   FWViewableNode* last = nullptr;
-  for (FWViewableNode* const item : items) {
+  for (FWViewableNode* const item : dragged) {
     if (item == newRoot) newRoot = item->NextPeer();
     item->Unlink();
     if (last || !isInto) {
@@ -98,8 +103,8 @@ void FWOutlineView::MoveNodes(FWViewableNode* target, bool isInto, const Items& 
   }
   target->SetSelected(false);
   if (newRoot != firstRoot) {
-    SetFirstRoot(newRoot);
+    outline.SetFirstRoot(newRoot);
   } else {
-    Refresh();
+    outline.Refresh();
   }
 }

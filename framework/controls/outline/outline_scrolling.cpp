@@ -1,10 +1,8 @@
 #include <algorithm>
 
-#include "framework/application/events/input.h"
 #include "framework/controls/control_access.h"
 #include "framework/controls/inner_scroller.h"
 #include "framework/controls/outline/outline_view.h"
-#include "framework/desktop/message.h"
 
 // ---- The scrollers ----
 
@@ -40,6 +38,11 @@ void FWOutlineView::RemoveHScroller() {
 Scroller* FWOutlineView::FindScroller(const FWPoint& point) const {
   if (ShowsHScroller() && hScroller->GetBounds().Contains(point)) return hScroller.get();
   return ShowsVScroller() && vScroller->GetBounds().Contains(point) ? vScroller.get() : nullptr;
+}
+
+bool FWOutlineView::CanScroll() const {
+  const auto canMove = [](const auto& scroller) { return scroller && scroller->GetMax() > 0; };
+  return canMove(hScroller) || canMove(vScroller);
 }
 
 void FWOutlineView::SetBounds(const FWRect& rect) {
@@ -126,49 +129,4 @@ int32_t FWOutlineView::ScrollToItem(FWViewableNode* item, bool selects) {
     Invalidate();
   }
   return row;
-}
-
-// ---- With the mouse ----
-
-// Faster farther out.
-static int32_t PullAt(int32_t place, int32_t first, int32_t last, int32_t fast, int32_t farBelow) {
-  if (place < first) return place < first - 11 ? -fast : -2;
-  if (place > last) return place > last + farBelow ? fast : 2;
-  return 0;
-}
-
-FWPoint FWOutlineView::AutoScroll(const FWPoint& mouse) {
-  const FWRect area = GetContentRect();
-  const int32_t fast = GetLayout().GetPitch(), farBelow = HasFlags(kOutlineNoHScroller) ? 8 : 11;
-  const FWPoint way = ScrollBy(PullAt(mouse.h, area.left + 1, area.right, fast, 11),
-                               PullAt(mouse.v, area.top + 1, area.bottom, fast, farBelow));
-  if (way != FWPoint()) FWDelay(1);
-  return way;
-}
-
-static bool CanMove(const Scroller* scroller) { return scroller && scroller->GetMax() > 0; }
-
-// The contents stick to the hand.
-void FWOutlineView::HandScroll(FWPoint last) {
-  if (!CanMove(hScroller.get()) && !CanMove(vScroller.get())) return;
-  FWSetColorCursor(kFWClosedHand);
-  while (FWStillDown()) {
-    const FWPoint mouse = GetMouse();
-    ScrollBy(last.h - mouse.h, last.v - mouse.v);
-    last = mouse;
-  }
-}
-
-bool FWOutlineView::MouseWithin() {
-  const bool isHand = FWIsKeyPressed(desktop::keys::kSpace),
-             isHelp = !HasFlags(kOutlineNoHelpKey) && FWIsKeyPressed(desktop::keys::kF1);
-  const bool canDrag = CanMove(hScroller.get()) || CanMove(vScroller.get());
-  if (isHand && canDrag && GetContentRect().Contains(GetMouse())) {
-    FWSetColorCursor(FWButtonDown() ? kFWClosedHand : kFWOpenHand);
-  } else if (!isHand && isHelp) {
-    FWSetColorCursor(kFWHelpCursor);
-  } else {
-    FWSetCursor(kFWArrowCursor);
-  }
-  return true;
 }

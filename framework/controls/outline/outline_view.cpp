@@ -31,13 +31,15 @@ bool FWOutlineView::HandleMessage(Dependable* sender, int32_t message) {
 
 // ---- Items ----
 
+void FWOutlineView::ForgetItems(const OutlineMouse::IsGone& areGone) {
+  if (areGone(noteItem)) noteItem = nullptr;
+  mouse.Forget(areGone);
+}
+
 void FWOutlineView::SetFirstRoot(FWViewableNode* node) {
   EndRename(false);
   firstRoot = node;
-  lastClicked = nullptr;
-  for (FWViewableNode** const remembered : {&noteItem, &clickedItem}) {
-    if (FindRow(*remembered) < 0) *remembered = nullptr;
-  }
+  ForgetItems([this](const FWViewableNode* item) { return FindRow(item) < 0; });
   ResetHRange();
   Refresh();
 }
@@ -60,12 +62,9 @@ static bool IsPartOf(const FWViewableNode* node, const FWViewableNode* item) {
 }
 
 void FWOutlineView::WillRemove(const FWViewableNode* item) {
-  if (editor && IsPartOf(editedItem, item)) EndRename(false);
+  if (editor && IsPartOf(&editor->GetItem(), item)) EndRename(false);
   if (item == firstRoot) firstRoot = firstRoot->NextPeer();
-  for (FWViewableNode** const remembered : {&noteItem, &clickedItem}) {
-    if (IsPartOf(*remembered, item)) *remembered = nullptr;
-  }
-  lastClicked = nullptr;
+  ForgetItems([item](const FWViewableNode* other) { return IsPartOf(other, item); });
   Refresh();
 }
 

@@ -5,24 +5,12 @@
 #include <vector>
 
 #include "framework/application/views/view.h"
-#include "framework/controls/edit_text.h"
 #include "framework/controls/outline/outline_images.h"
 #include "framework/controls/outline/outline_layout.h"
+#include "framework/controls/outline/outline_mouse.h"
+#include "framework/controls/outline/outline_renaming.h"
 #include "framework/controls/outline/outline_rows.h"
 #include "framework/controls/scroller.h"
-
-// The columns have their numbers.
-enum OutlinePart : int32_t {
-  kOutlinePartNumber,
-  kOutlinePartColumn1,
-  kOutlinePartColumn2,
-  kOutlinePartColumn3,
-  kOutlinePartTriangle,
-  kOutlinePartIcon,
-  kOutlinePartName,
-  kOutlinePartBeyond,  // right of the name, or below the last row
-  kOutlinePartNone,
-};
 
 // What the target is told about, while it is told.
 enum OutlineNote : int32_t {
@@ -127,14 +115,10 @@ class FWOutlineView : public FWView {
   void InvalidateArea(FWRect area) const;
 
  private:
-  struct DropPlace {
-    FWViewableNode* target = nullptr;
-    int32_t row = -1;
-    bool isInto = false;
-  };
-  using Items = std::vector<FWViewableNode*>;
-  using DrawOver = std::function<void(FWDrawContext& context)>;
+  friend OutlineMouse;
+  friend class OutlineRowDrag;
 
+  void ForgetItems(const OutlineMouse::IsGone& areGone);
   bool ShowsVScroller() const { return vScroller && !HasFlags(kOutlineNoVScroller); }
   bool ShowsHScroller() const { return hScroller && !HasFlags(kOutlineNoHScroller); }
   FWRect GetVisibleContent() const;
@@ -154,44 +138,23 @@ class FWOutlineView : public FWView {
   int32_t FindVisibleRow(const FWViewableNode* item);  // -1 when it can't be seen
   FWViewableNode* GetVisibleItem(int32_t row) const;   // null when there is none
 
+  using DrawOver = std::function<void(FWDrawContext& context)>;
   void DrawContents(FWDrawContext& context, const FWRect& wanted);
   void RedrawContents(const DrawOver& drawOver = nullptr);  // at once; the next time is without what is over
-  void DrawTriangle(int32_t row, OutlineImagesUser::Index image);
 
+  bool CanScroll() const;
   Scroller* FindScroller(const FWPoint& point) const;
   void ShowScrolled();                       // when the scrollers' values have changed
   FWPoint ScrollBy(int32_t dh, int32_t dv);  // how far it went
-  FWPoint AutoScroll(const FWPoint& mouse);  // the same, for a mouse that pulls at an edge
-  void HandScroll(FWPoint last);
 
   // Tells the target, which may do anything. False when the window is gone, and this view with it.
   bool Notify(OutlineNote newNote, FWViewableNode* item = nullptr);
-  FWPoint GetMouse() const;               // as bounds count
-  bool WaitForDrag(FWPoint start) const;  // false when the button is released before the mouse moves
-  using Follow = std::function<void(const FWPoint& mouse, const FWPoint& scrolled)>;
-  // Until the button is up. At the edges the view scrolls.
-  void FollowMouse(FWPoint last, const Follow& follow);
-  OutlinePart HitTest(const FWPoint& point, int32_t* row);
-  void ClickPart(const FWPoint& point, int32_t modifiers);
-  void ClickItem(FWViewableNode* item, const FWPoint& point, int32_t modifiers);
-  void TrackMarquee(const FWPoint& start);
-  void TrackColumn(FWViewableNode* item, int32_t column, int32_t modifiers);
-  bool ClickColumn(FWViewableNode* item, int32_t column, int32_t modifiers);
-  void MoveMark(FWViewableNode* item);
-  bool TrackTriangle(int32_t row);
-  void ToggleExpand(int32_t row, int32_t modifiers);
-
-  bool TrackRowDrag(const FWPoint& start);
-  Items GetDraggedItems() const;
-  std::vector<FWRect> GetDraggedOutlines(const Items& dragged);
-  DropPlace FindDropPlace(const FWPoint& mouse, const Items& dragged);
-  void DrawDropPlace(FWDrawContext& context, const DropPlace& place) const;
-  void MoveNodes(FWViewableNode* target, bool isInto, const Items& items);
+  FWPoint GetMouse() const;  // as bounds count
+  void HandleNavigationKey(const FWEvent& event);
+  void MoveActivation(bool isForwards);
 
   FWRect GetEditorRect(int32_t row) const;
   void PlaceEditor();
-  void HandleNavigationKey(const FWEvent& event);
-  void MoveActivation(bool isForwards);
 
   const OutlineImagesUser images;
   uint32_t flags = 0;
@@ -205,12 +168,8 @@ class FWOutlineView : public FWView {
   int32_t widestRight = 0;      // of a name, as if nothing was scrolled
   std::unique_ptr<Scroller> hScroller, vScroller;
 
-  std::unique_ptr<EditText> editor;  // of a name
-  FWViewableNode* editedItem = nullptr;
-
+  OutlineMouse mouse{*this};
+  std::unique_ptr<OutlineNameEditor> editor;  // while there is a name to change
   OutlineNote note = kOutlineNoNote;
   FWViewableNode* noteItem = nullptr;
-  FWViewableNode* clickedItem = nullptr;        // by the click that is going on
-  const FWViewableNode* lastClicked = nullptr;  // for double clicks
-  int64_t lastClick = 0;                        // ticks
 };

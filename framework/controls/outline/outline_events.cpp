@@ -1,8 +1,75 @@
+#include "framework/application/events/input.h"
 #include "framework/application/windows/window.h"
 #include "framework/controls/outline/outline_items.h"
 #include "framework/controls/outline/outline_view.h"
+#include "framework/desktop/message.h"
 #include "framework/foundation/objects/weak_reference.h"
 #include "framework/foundation/text/text.h"
+
+bool FWOutlineView::Notify(OutlineNote newNote, FWViewableNode* item) {
+  const WeakReference self(this);
+  note = newNote;
+  noteItem = item;
+  NotifyControlHit(this);
+  if (!self) return false;
+  note = kOutlineNoNote;
+  noteItem = nullptr;
+  return true;
+}
+
+bool FWOutlineView::ClearSelection() {
+  VisitOutline(firstRoot, kOutlineForest, [](FWViewableNode& item) {
+    if (item.IsSelected()) item.SetSelected(false);
+  });
+  RedrawContents();
+  return Notify(kOutlineNoteSelected);
+}
+
+// ---- Mouse ----
+
+FWPoint FWOutlineView::GetMouse() const {
+  FWPoint place;
+  GetWindow()->GetMouse(&place);
+  GlobalToLocal(&place);
+  return place;
+}
+
+bool FWOutlineView::DoMouseDown(FWEvent& event) {
+  FWPoint point = event.localPoint;
+  GlobalToLocal(&point);
+  if (!GetBounds().Contains(point)) return false;
+  if (!HasFlags(kOutlineNoHelpKey) && FWIsKeyPressed(desktop::keys::kF1)) {
+    Notify(kOutlineNoNote);
+    return true;
+  }
+  if (editor) {
+    if (editor->GetBounds().Contains(point)) return editor->DoMouseDown(event);
+    EndRename(true);
+  }
+  if (Scroller* const scroller = FindScroller(point)) {
+    scroller->TrackThumb(event.localPoint, [this](Scroller&, int32_t) { ShowScrolled(); });
+  } else if (FWIsKeyPressed(desktop::keys::kSpace)) {
+    mouse.HandScroll(point);
+  } else {
+    mouse.Click(point, event.GetModifiers());
+  }
+  return true;
+}
+
+bool FWOutlineView::MouseWithin() {
+  const bool isHand = FWIsKeyPressed(desktop::keys::kSpace),
+             isHelp = !HasFlags(kOutlineNoHelpKey) && FWIsKeyPressed(desktop::keys::kF1);
+  if (isHand && CanScroll() && GetContentRect().Contains(GetMouse())) {
+    FWSetColorCursor(FWButtonDown() ? kFWClosedHand : kFWOpenHand);
+  } else if (!isHand && isHelp) {
+    FWSetColorCursor(kFWHelpCursor);
+  } else {
+    FWSetCursor(kFWArrowCursor);
+  }
+  return true;
+}
+
+// ---- Keys ----
 
 bool FWOutlineView::DoKeyDown(FWEvent& event) {
   using namespace key_characters;
