@@ -156,6 +156,9 @@ void BfioWriteLongAt(FileSpec* file, uint32_t value, int64_t position);
 void BfioWriteLongLEAt(FileSpec* file, uint32_t value, int64_t position);
 void BfioWriteLong64LEAt(FileSpec* file, uint64_t value, int64_t position);
 
+// Copies a part of what was written to a place in front of it. Writing goes on behind the copy.
+void BfioMoveBack(FileSpec* file, int64_t start, int64_t end, int64_t target);
+
 void BfioCopyBytes(FileSpec* source, FileSpec* target, uint64_t count);
 
 }  // namespace engine

@@ -160,7 +160,19 @@ void BfioWriteLong64LEAt(FileSpec* file, uint64_t value, int64_t position) {
   BfioWriteAt(file, &value, sizeof value, position);
 }
 
-// ---- From file to file ----
+// ---- Copies ----
+
+void BfioMoveBack(FileSpec* file, int64_t start, int64_t end, int64_t target) {
+  BfioSeekWrite(file, target);
+  uint8_t* const bytes = file->buffer->bytes;  // nothing waits there now
+  while (start < end && !errors.AbortFlag) {
+    const int64_t piece = std::min<int64_t>(end - start, BufferedFile::kCapacity);
+    AnioReadAt(file, bytes, uint64_t(piece), start);
+    AnioWrite(file, bytes, uint64_t(piece));
+    file->buffer->length += piece;
+    start += piece;
+  }
+}
 
 void BfioCopyBytes(FileSpec* source, FileSpec* target, uint64_t count) {
   while (count > 0 && !errors.AbortFlag) {

@@ -441,11 +441,8 @@ bool AnioEmptyPart(FileSpec* file, int64_t position, uint64_t count) {
   return file->open && platform::EmptyFilePart(file->handle, position, int64_t(count));
 }
 
-void AnioReplaceEnd(FileSpec* file, const void* bytes, uint64_t count, int64_t position) {
-  if (platform::WriteFileAt(file->handle, bytes, count, position) != count ||
-      !platform::CutFile(file->handle, position + int64_t(count))) {
-    ReportSystemError(kModule, 16, 1, file);
-  }
+void AnioCut(FileSpec* file, int64_t length) {
+  if (!platform::CutFile(file->handle, length)) ReportSystemError(kModule, 16, 1, file);
 }
 
 int64_t AnioTell(FileSpec* file) {

@@ -108,8 +108,7 @@ void AnioWrite(FileSpec* file, const void* bytes, uint64_t count);
 // The same, away from the file position.
 void AnioReadAt(FileSpec* file, void* bytes, uint64_t count, int64_t position);
 void AnioWriteAt(FileSpec* file, const void* bytes, uint64_t count, int64_t position);
-// Makes a file end with these bytes at that place, also once the run stops: a writer takes back what it did.
-void AnioReplaceEnd(FileSpec* file, const void* bytes, uint64_t count, int64_t position);
+void AnioCut(FileSpec* file, int64_t length);  // also once the run stops: a writer takes back what it did
 int64_t AnioTell(FileSpec* file);
 void AnioSeek(FileSpec* file, int64_t position);
 void AnioSeekWrite(FileSpec* file, int64_t position);

@@ -29,7 +29,7 @@ static void WriteMdatHeader(FileSpec* file) { BfioWriteLongs(file, {0, FourCC("m
 
 void FreeMovieTables(MovieTrackRec& track) {
   EngineFree(std::exchange(track.samples, nullptr));
-  EngineFree(std::exchange(track.oldEnd, nullptr));
+  EngineFree(std::exchange(track.oldMoov, nullptr));
   track.sampleCount = 0;
 }
 
@@ -40,11 +40,24 @@ static void EndMovie(FileSpec* file, MovieTrackRec& track) {
 
 bool OpenMovie(FileSpec* file, MovieTrackRec& track) {
   if (errors.AbortFlag) return false;
-  const auto readTables = [&](FileSpec*) { return OldFile{OldFile::frames, ReadMovieTables(file, track)}; };
-  track.isNew = !OpenToAppend(file, readTables);
-  if (track.isNew && BfioCreateWrite(file)) WriteMdatHeader(file);
+  const auto readTables = [&](FileSpec*) -> OldFile {
+    track.start = ReadMovieTables(file, track);
+    track.end = AnioGetFileLength(file);
+    return {track.oldMoov ? OldFile::frames : OldFile::nothing, track.end};
+  };
+  if (OpenToAppend(file, readTables)) {
+    BfioWriteLongs(file, {0, FourCC("free")});  // others skip what waits
+    track.wayBack = BfioWriteLength(file) - track.start;
+  } else if (BfioCreateWrite(file)) {
+    WriteMdatHeader(file);
+  }
   if (errors.AbortFlag) FreeMovieTables(track);
   return !errors.AbortFlag;
+}
+
+// What has been written belongs in front of it.
+static int64_t PlaceOfNext(FileSpec* file, const MovieTrackRec& track) {
+  return BfioWriteLength(file) - track.wayBack;
 }
 
 static void CheckOffsets(FileSpec* file) {
@@ -52,26 +65,42 @@ static void CheckOffsets(FileSpec* file) {
   if (length > UINT32_MAX) ReportInternalError(kTag, 24, int32_t(length >> 20), file);
 }
 
-// The movie counts from the moment when its beginning tells where the new 'moov' is.
-static void FinishMovie(FileSpec* file, const MovieTrackRec& track, const WriteMoov& writeMoov) {
-  const int64_t samplesEnd = BfioWriteLength(file);
+// From the moment when the file's beginning tells where it is. The disk has it by then, and knows its place
+// before anything else changes.
+static void LetMoovCount(FileSpec* file, MovieTrackRec& track, int64_t moov) {
+  BfioFlush(file);
+  if (!errors.AbortFlag) AnioFlush(file);
+  if (errors.AbortFlag) return;
+  track.end = std::max(track.end, BfioWriteLength(file));  // should the next steps fail, either may count
+  BfioWriteLongAt(file, uint32_t(moov), 0);
+  AnioFlush(file);
+  if (!errors.AbortFlag) track.end = BfioWriteLength(file);
+}
+
+// What has waited goes over the old 'moov', which counts behind it until that is done.
+static void TakePlaceOfOldMoov(FileSpec* file, MovieTrackRec& track) {
+  const int64_t end = BfioWriteLength(file);
+  BfioWriteBytes(file, track.oldMoov, track.oldMoovSize);
+  LetMoovCount(file, track, end);
+  BfioMoveBack(file, track.start + track.wayBack, end, track.start);
+}
+
+static void FinishMovie(FileSpec* file, MovieTrackRec& track, const WriteMoov& writeMoov) {
+  const int64_t samplesEnd = PlaceOfNext(file, track);
   if (writeMoov) {
     writeMoov();
   } else {
     WriteMovieAtoms(file, track);
   }
   CheckOffsets(file);
-  BfioFlush(file);
-  if (errors.AbortFlag) return;
-  AnioReplaceEnd(file, nullptr, 0, BfioWriteLength(file));
-  AnioFlush(file);
-  BfioWriteLongAt(file, uint32_t(samplesEnd), 0);
+  if (track.oldMoov) TakePlaceOfOldMoov(file, track);
+  LetMoovCount(file, track, samplesEnd);
 }
 
 void CloseMovie(FileSpec* file, MovieTrackRec& track, const WriteMoov& writeMoov) {
   if (!file->open) return;
   if (!errors.AbortFlag) FinishMovie(file, track, writeMoov);
-  if (errors.AbortFlag && !track.isNew) AnioReplaceEnd(file, track.oldEnd, track.oldEndSize, track.start);
+  AnioCut(file, track.end);
   EndMovie(file, track);
 }
 
@@ -89,7 +118,7 @@ void BeginMovieSample(FileSpec* file, MovieTrackRec& track) {
   if (errors.AbortFlag) return;
   MakeRoomForSample(file, track);
   if (errors.AbortFlag) return;
-  track.samples[track.sampleCount] = {.offset = uint32_t(BfioWriteLength(file))};
+  track.samples[track.sampleCount] = {.offset = uint32_t(PlaceOfNext(file, track))};
   if (track.codec != FourCC("rle ")) return;
   BfioWriteLongs(file, {0});                                    // the size, once it is known
   BfioWriteShorts(file, {8, 0, 0, uint16_t(track.height), 0});  // all lines, from the first
@@ -117,7 +146,7 @@ static void PutRowInDepth(FileSpec* file, const MovieTrackRec& track, uint32_t* 
 constexpr uint32_t kKeyFrame = 0x40000000;  // the bits below it hold the size of an 'rle ' sample
 
 static void CheckSampleSize(FileSpec* file, const MovieTrackRec& track) {
-  const int64_t size = BfioWriteLength(file) - track.samples[track.sampleCount].offset;
+  const int64_t size = PlaceOfNext(file, track) - track.samples[track.sampleCount].offset;
   if (track.codec == FourCC("rle ") && size >= kKeyFrame) {
     ReportInternalError(kTag, 27, int32_t(size >> 20), file);
   }
@@ -139,8 +168,8 @@ void EndMovieSample(FileSpec* file, MovieTrackRec& track) {
   CheckSampleSize(file, track);
   if (errors.AbortFlag) return;
   MovieSample& sample = track.samples[track.sampleCount++];
-  sample.size = uint32_t(BfioWriteLength(file) - sample.offset);
-  if (isCoded) BfioWriteLongAt(file, sample.size | kKeyFrame, sample.offset);
+  sample.size = uint32_t(PlaceOfNext(file, track) - sample.offset);
+  if (isCoded) BfioWriteLongAt(file, sample.size | kKeyFrame, sample.offset + track.wayBack);
 }
 
 }  // namespace engine

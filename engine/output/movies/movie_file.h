@@ -10,8 +10,9 @@
 //
 //   u32 where the 'moov' begins, 'mdat'; the samples; 'moov', which tells where they lie
 //
-// New samples take the place of the 'moov', and a new one follows them. All numbers are big-endian, all
-// offsets have 32 bits.
+// New samples take the place of the 'moov', and a new one follows them. Until they are complete they wait
+// behind the old one, so that a program that is killed costs the frame at work and no other. All numbers are
+// big-endian, all offsets have 32 bits.
 namespace engine {
 
 struct FileSpec;
@@ -32,17 +33,18 @@ struct MovieTrackRec {
   // From here on the functions below keep their own books.
   MovieSample* samples = nullptr;
   uint32_t sampleCount = 0;
-  bool isNew = false;         // the file was created for this track
-  uint32_t start = 0;         // where the samples to come begin
-  uint8_t* oldEnd = nullptr;  // what the file held from there on: a stop puts it back
-  uint64_t oldEndSize = 0;
+  int64_t start = 8;           // where new samples belong
+  int64_t wayBack = 0;         // to there from where they wait
+  uint8_t* oldMoov = nullptr;  // null in a new movie, where nothing has to wait
+  uint64_t oldMoovSize = 0;
+  int64_t end = 0;  // of all that counts in the file: the rest is cut off when it is closed
 };
 
 // The three numbers of time, for frames of that many seconds.
 void SetMovieTime(MovieTrackRec& track, double frameDuration);
 
-// Creates the movie, or gets ready to append to it when there is one of the same kind. Any other file is
-// refused and left as it is. False when nothing is open.
+// Creates the movie, or gets ready to append to it when there is one of the same kind. One without a frame
+// gives way to a new one. Any other file is refused and left as it is. False when nothing is open.
 bool OpenMovie(FileSpec* file, MovieTrackRec& track);
 
 // A sample holds a picture: rows of units as pixel_kinds.h has them, greys as indexes from white to black, or

@@ -122,20 +122,15 @@ void ReadSizes(AtomContent table, MovieTrackRec& track) {
   for (uint32_t i = 0; i < count; ++i) track.samples[i] = {0, size ? size : table.Long()};
 }
 
-// Samples lie in front of the 'moov'.
 void ReadOffsets(AtomContent table, const MovieTrackRec& track) {
   table.ExpectLongs({0, track.sampleCount});
-  for (uint32_t i = 0; i < track.sampleCount && !errors.AbortFlag; ++i) {
-    MovieSample& sample = track.samples[i];
-    sample.offset = table.Long();
-    if (sample.offset < 8 || uint64_t{sample.offset} + sample.size > track.start) {
-      table.Report(26, sample.offset);
-    }
-  }
+  for (uint32_t i = 0; i < track.sampleCount && !errors.AbortFlag; ++i)
+    track.samples[i].offset = table.Long();
 }
 
 // ---- The movie ----
 
+constexpr uint32_t kFirstSample = 8;
 constexpr uint32_t kWayToTables[] = {FourCC("trak"), FourCC("mdia"), FourCC("minf"), FourCC("stbl")};
 constexpr int32_t kTableLevel = std::size(kWayToTables);
 constexpr uint32_t kSeenAll = 4;
@@ -157,12 +152,25 @@ void ReadAtoms(AtomContent parent, int32_t level, MovieTrackRec& track, uint32_t
   });
 }
 
-// All from the 'moov' to the end of the file.
-void ReadOldEnd(FileSpec* file, uint64_t size, MovieTrackRec& track) {
-  track.oldEnd = static_cast<uint8_t*>(EngineAlloc(size));
-  if (!track.oldEnd) return ReportOutOfMemory(kTag, 19, size, file);
-  track.oldEndSize = size;
-  AnioReadAt(file, track.oldEnd, size, track.start);
+void ReadMoov(FileSpec* file, int64_t position, uint64_t size, MovieTrackRec& track) {
+  track.oldMoov = static_cast<uint8_t*>(EngineAlloc(size));
+  if (!track.oldMoov) return ReportOutOfMemory(kTag, 19, size, file);
+  track.oldMoovSize = size;
+  AnioReadAt(file, track.oldMoov, size, position);
+  uint32_t seen = 0;
+  if (!errors.AbortFlag) ReadAtoms({file, track.oldMoov + 8, size - 8}, 0, track, seen);
+  if (seen != kSeenAll) ReportInternalError(kTag, 25, int32_t(seen), file);
+}
+
+// They lie in front of the 'moov'. Between them and it may be what a program that was killed has left.
+uint32_t EndOfSamples(FileSpec* file, uint32_t moov, const MovieTrackRec& track) {
+  uint32_t last = kFirstSample;
+  for (const auto& [offset, size] : std::span(track.samples, track.sampleCount)) {
+    const uint64_t end = uint64_t{offset} + size;
+    if (offset < kFirstSample || end > moov) ReportInternalError(kTag, 26, int32_t(offset), file);
+    last = std::max(last, uint32_t(end));
+  }
+  return last;
 }
 
 }  // namespace
@@ -178,21 +186,18 @@ uint32_t ReadMovieTables(FileSpec* file, MovieTrackRec& track) {
     AnioReadAt(file, &value, sizeof value, int64_t(position));
     return SwappedWord(value);
   };
+  if (length == 0) return kFirstSample;
   if (length < 8) return report(23, length);
   const uint32_t mediaSize = longAt(0), type = longAt(4);
   if (type != FourCC("mdat")) return report(16, type);
-  track.start = std::max(mediaSize, 8u);
-  if (mediaSize == 0 && length == 8) return track.start;
+  if (mediaSize == 0) return kFirstSample;  // what follows is no complete frame
   if (mediaSize < 8 || length < uint64_t{mediaSize} + 8) return report(17, mediaSize);
   const uint64_t movieSize = longAt(mediaSize);
   if (movieSize <= 8 || mediaSize + movieSize > length) return report(18, movieSize);
   const uint32_t movieType = longAt(uint64_t{mediaSize} + 4);
   if (movieType != FourCC("moov")) return report(20, movieType);
-  ReadOldEnd(file, length - mediaSize, track);
-  if (errors.AbortFlag) return 0;
-  uint32_t seen = 0;
-  ReadAtoms({file, track.oldEnd + 8, movieSize - 8}, 0, track, seen);
-  return seen == kSeenAll ? track.start : report(25, seen);
+  ReadMoov(file, mediaSize, movieSize, track);
+  return errors.AbortFlag ? 0 : EndOfSamples(file, mediaSize, track);
 }
 
 }  // namespace engine

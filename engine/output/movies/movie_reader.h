@@ -4,8 +4,9 @@
 
 namespace engine {
 
-// Answers where the samples of a movie end, with the tables of those and all that follows them in the record.
-// Reports a movie of another kind than the record's. The file is open. Errors carry the tag 'QTIO'.
+// Answers where the samples of a movie end, with their tables and the 'moov' in the record, which stay empty
+// when it has no frame. Reports a movie of another kind than the record's. The file is open. Errors carry the
+// tag 'QTIO'.
 uint32_t ReadMovieTables(FileSpec* file, MovieTrackRec& track);
 
 }  // namespace engine

@@ -117,7 +117,7 @@ void ReplaceMoov(const StoredMovie& movie, const Navigation& views) {
   WriteMovie(file, movie.moov, views);
   BfioFlush(file);
   if (!errors.AbortFlag) AnioFlush(file);
-  if (errors.AbortFlag) AnioReplaceEnd(file, nullptr, 0, movie.length);
+  if (errors.AbortFlag) AnioCut(file, movie.length);
   BfioWriteLongAt(file, FourCC("free"), movie.moovStart + 4);
   BfioCloseWrite(file);
 }

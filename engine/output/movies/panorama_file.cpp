@@ -98,6 +98,7 @@ void WriteMovie(FileSpec* file, const Panorama& panorama) {
                          .sampleDuration = PanoramaSize::kTiles * kTileDuration};
   SetCodec(tiles, run.choice.movieSettings, file);
   if (errors.AbortFlag || !OpenMovie(file, tiles)) return;
+  scene.wayBack = tiles.wayBack;  // all samples wait in one place
   WriteTiles(file, panorama, tiles);
   BeginMovieSample(file, scene);
   const Bytes header = PanoramaHeader(size);

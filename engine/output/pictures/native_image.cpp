@@ -1,5 +1,6 @@
 #include "engine/output/pictures/native_image.h"
 
+#include <algorithm>
 #include <cstddef>
 
 #include "common/native_frame_header.h"
@@ -9,12 +10,12 @@
 namespace engine {
 
 constexpr uint16_t kVersion = 5;
-constexpr int64_t kFrameCountPosition = 2;
+constexpr int64_t kFrameCountPosition = 2, kFirstFrame = 6;
 
 // The frame being written.
 static struct WrittenFrame {
   uint32_t number = 1;  // in its file, from 1
-  int64_t start = 0;    // where the file ended before it
+  int64_t start = 0;    // where those before it end
   int64_t bodyLengthPosition = 0;
   int64_t depthRangePosition = 0;
   int64_t bodyStart = 0;
@@ -24,8 +25,21 @@ static bool IsDepthImage() { return frame.settings.singleSample; }
 
 // ---- Opening ----
 
+// A program that was killed may have left a part of one more behind those that count.
+static int64_t EndOfFrames(FileSpec* file, uint32_t frameCount, int64_t length) {
+  constexpr int64_t kHeaderSize = sizeof(ImageInfoRec), kColorSize = 3;
+  int64_t end = kFirstFrame;
+  for (; frameCount > 0 && end + kHeaderSize <= length && !errors.AbortFlag; --frameCount) {
+    uint8_t stored[kHeaderSize];
+    AnioReadAt(file, stored, kHeaderSize, end);
+    const ImageInfoRec info = DecodeImageInfo(stored);
+    end += kHeaderSize + info.paletteCount * kColorSize + info.bodyLength;
+  }
+  return std::min(end, length);
+}
+
 static OldFile LookForFrames(FileSpec* file) {
-  constexpr int64_t kSmallestFile = 6 + 32 + 3;
+  constexpr int64_t kSmallestFile = kFirstFrame + 32 + 3;
   const int64_t length = AnioGetFileLength(file);
   if (length < kSmallestFile) return {OldFile::nothing};
   uint16_t version;
@@ -34,8 +48,8 @@ static OldFile LookForFrames(FileSpec* file) {
   AnioReadReversed(file, &frameCount, sizeof frameCount);
   if (version != kVersion) return {OldFile::foreign};
   if (frameCount == 0) return {OldFile::nothing};
-  current = {.number = frameCount + 1, .start = length};
-  return {OldFile::frames, length};
+  current = {.number = frameCount + 1, .start = EndOfFrames(file, frameCount, length)};
+  return {OldFile::frames, current.start};
 }
 
 void CreateNativeImage(FileSpec* file) {

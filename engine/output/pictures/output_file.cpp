@@ -11,9 +11,11 @@ namespace engine {
 bool OpenToAppend(FileSpec* file, const std::function<OldFile(FileSpec*)>& look) {
   if (errors.AbortFlag) return false;
   const bool isOfThisRun = !run.animation.outputs.insert(AnioPathHash(file)).second;
+  if (run.animation.temporaryRender && !isOfThisRun) return false;
   if (!AnioOutputExists(file) || !AnioOpenReadWrite(file)) return false;
   const OldFile old = look(file);
   if (!errors.AbortFlag && old.content == OldFile::frames && BfioAttachWriteBuffer(file)) {
+    AnioCut(file, old.end);
     BfioSeekWrite(file, old.end);
     return true;
   }

@@ -37,12 +37,13 @@ struct OldFile {
     foreign,
   };
   Content content = nothing;
-  int64_t end = 0;  // where the new frame goes
+  int64_t end = 0;  // where the new frame goes, in place of all that may follow
 };
 
 // Opens a file that the frame can be added to. Otherwise the answer is false, and the format creates a file
 // in place of what lies there, if anything: but the run stops before a frame wipes out those of another kind
-// that it has written itself. Where a format refuses more than that, its `look` reports it.
+// that it has written itself. Where a format refuses more than that, its `look` reports it. What an earlier
+// run has left of temporary pictures gives way, as this one makes them all again.
 bool OpenToAppend(FileSpec* file, const std::function<OldFile(FileSpec*)>& look);
 
 // The same for formats of one picture, which has such a mark there. It gives way to the next one.

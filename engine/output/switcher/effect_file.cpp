@@ -44,12 +44,12 @@ struct StoredHeader {
   uint64_t tableSize = 0;  // in frames
 };
 
-// False for a file that is none of ours.
+// False for a file that is none of ours. One without frames may end before its table.
 static bool ReadHeader(FileSpec* file, StoredHeader& header) {
-  uint8_t bytes[kTableStart + kEntrySize];
+  uint8_t bytes[kTableStart + kEntrySize] = {};
   const int64_t length = AnioGetFileLength(file);
-  if (length < int64_t(sizeof bytes)) return false;
-  AnioRead(file, bytes, sizeof bytes);
+  if (length < kTableStart) return false;
+  AnioRead(file, bytes, std::min<uint64_t>(uint64_t(length), sizeof bytes));
   const auto version = LoadLittleEndian<uint32_t>(bytes), word16 = LoadLittleEndian<uint32_t>(bytes + 16);
   const auto tableStart = LoadLittleEndian<uint64_t>(bytes + 8);
   if (version != kVersion || tableStart != kTableStart || word16 != kWord16) return false;

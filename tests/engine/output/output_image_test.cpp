@@ -176,6 +176,7 @@ TEST_F(OutputPictures, FramesJoinAnAnimationAndReplaceOtherFiles) {
     std::string before, after;
   } cases[] = {
       {three, "\0\5\0\0\0\4"s + three.substr(6) + frameBytes},
+      {three + frameBytes + "of a run that was killed", "\0\5\0\0\0\4"s + three.substr(6) + frameBytes},
       {"\0\4"s + three.substr(2), one},
       {"\0\5\0\0\0\0"s + three.substr(6), one},
       {three.substr(0, 40), one},
@@ -344,6 +345,17 @@ TEST_F(OutputPictures, TemporaryPicturesHaveNoFields) {
   EXPECT_EQ(Error(), "");
   EXPECT_EQ(FramesOf(folder.Read("out")).at(0).rows.size(), 9u * 4 * 3);
   EXPECT_EQ(run.animation.outputLength, 0);
+}
+
+// A run that was killed has left some of them, and this one makes all again.
+TEST_F(OutputPictures, TemporaryPicturesBeginAnewWithEachRun) {
+  SetPicture(9, 4, 24);
+  for (int i = 0; i < 2; ++i) {
+    run.animation = AnimationState();
+    run.animation.temporaryRender = true;
+    for (int frameCount = 0; frameCount < 3; ++frameCount) WritePicture("out", PixelAt);
+    EXPECT_EQ(FramesOf(folder.Read("out")).size(), 3u);
+  }
 }
 
 // ---- Stops and failures ----

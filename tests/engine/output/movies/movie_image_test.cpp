@@ -212,7 +212,7 @@ TEST_F(Movies, KeepTheTimeOfTheirFrames) {
 
 // ---- Stops ----
 
-// The old 'moov' is written over before the stop, since noise fills the buffer more than once.
+// Some of the frame is on the disk before the stop, since noise fills the buffer more than once.
 TEST_F(Movies, AStopBringsBackWhatWasThere) {
   SetPicture(400, 300, 32);
   std::mt19937 random(1);
@@ -237,6 +237,39 @@ TEST_F(Movies, AStopBringsBackWhatWasThere) {
       EXPECT_EQ(HeapGetStats().blockCount, blocks);
       std::filesystem::remove(folder / "movie");
     }
+  }
+}
+
+// What the file holds at that moment. The system test kills the program itself.
+TEST_F(Movies, AKillCostsTheFrameAtWork) {
+  SetPicture(400, 300, 32);
+  std::mt19937 random(1);
+  const std::string whole = MovieOf(3), movie = MovieOf(2);
+  FileSpec* file = Spec("movie");
+  OpenOutputImage(file);
+  WriteBand(file, 0, 200, [&](int32_t, int32_t) { return uint32_t(random()); });
+  const std::string whileRendering = folder.Read("movie");
+  CloseOutputImage(file);
+  // The new frame is on its way over the old 'moov', which counts from behind it.
+  const auto moov = LoadBigEndian<uint32_t>(&movie[0]);
+  const std::string atTheEnd = StoredBytes().Put(moov + 5000).bytes + movie.substr(4, moov - 4) +
+                               std::string(5000, 'x') + movie.substr(moov);
+  for (const std::string& left : {whileRendering, atTheEnd}) {
+    EXPECT_GT(left.size(), movie.size());
+    folder.Write("movie", left);
+    EXPECT_EQ(Decode(folder / "movie").frames.size(), 2u);
+    AddFrame(2);
+    EXPECT_TRUE(folder.Read("movie") == whole);
+  }
+}
+
+TEST_F(Movies, ThoseWithoutAFrameGiveWay) {
+  const std::string movie = MovieOf(1);
+  for (const std::string& left : {""s, "\0\0\0\0mdat"s, "\0\0\0\0mdat"s + std::string(262136, 'x')}) {
+    folder.Write("movie", left);
+    AddFrame(0);
+    EXPECT_EQ(Error(), "");
+    EXPECT_TRUE(folder.Read("movie") == movie) << left.size();
   }
 }
 
@@ -295,12 +328,10 @@ TEST_F(Movies, RefusedFilesStayAsTheyAre) {
     const char* error;
     std::string file;
   } cases[] = {
-      {"QTIO 23", ""},
       {"QTIO 23", "\0\0\0\0mda"s},
       {"QTIO 16",
        "\0\0\0\x14"
        "ftypqt  and others"s},
-      {"QTIO 17", "\0\0\0\0mdat of a recording that was cut short"s},
       {"QTIO 17", with(0, "\0\0\0\4"s)},
       {"QTIO 17", movie.substr(0, moov + 4)},
       {"QTIO 18", movie.substr(0, movie.size() - 1)},
@@ -390,19 +421,22 @@ TEST_F(Movies, GrowToFourGigabytes) {
                moovSize = movie.size() - moov;
   const auto place = [&](uint64_t end) {
     const std::string path = folder / "movie";
-    folder.Write("movie", StoredBytes().Put(uint32_t(end)).bytes + movie.substr(4, frameSize + 4));
-    std::filesystem::resize_file(path, end);
-    std::ofstream(path, std::ios::binary | std::ios::app) << movie.substr(moov);
+    const uint64_t start = end - frameSize;
+    folder.Write("movie", StoredBytes().Put(uint32_t(end)).bytes + "mdat");
+    std::filesystem::resize_file(path, start);
+    std::ofstream(path, std::ios::binary | std::ios::app)
+        << movie.substr(8).replace(movie.find("stco") + 4, 4, StoredBytes().Put(uint32_t(start)).bytes);
   };
-  constexpr uint64_t kLimit = 0xFFFFFFFF;
+  // While a frame is added, the old 'moov' is still there, and behind it the head of an atom.
+  const uint64_t limit = 0xFFFFFFFF - moovSize - 8;
   // One more frame adds two numbers to the tables, and one that stood alone.
-  const uint64_t last = kLimit - frameSize - moovSize - 12;
+  const uint64_t last = limit - frameSize - moovSize - 12;
   place(last);
   AddFrame(0);
   EXPECT_EQ(Error(), "");
-  EXPECT_EQ(std::filesystem::file_size(folder / "movie"), kLimit);
+  EXPECT_EQ(std::filesystem::file_size(folder / "movie"), limit);
   EXPECT_EQ(Decode(folder / "movie").frames.size(), 2u);
-  for (const uint64_t end : {last + 1, kLimit - 100}) {
+  for (const uint64_t end : {last + 1, limit - 100}) {
     place(end);
     AddFrame(0);
     EXPECT_EQ(Error(), "QTIO 24");

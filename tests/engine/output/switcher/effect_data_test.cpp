@@ -371,7 +371,8 @@ TEST_F(EffectData, FilesOfOthersStayAsTheyAre) {
                {manyFrames, "WRTI 7"},
                {ours.substr(0, 70), "WRTI 7"},
                {"", ""},
-               {noFrames, ""}};
+               {noFrames, ""},
+               {noFrames.substr(0, 64), ""}};
   for (const auto& test : cases) {
     SCOPED_TRACE(&test - cases);
     ResetErrorState();
