@@ -66,7 +66,9 @@ const StillFormat* FormatOf(FileSpec* file) {
 bool QtutImageInfo(FileSpec* file, PictureInfo& info) {
   const FileAtWork atWork(file);
   const StillFormat* format = FormatOf(file);
-  return format && format->info(FileBytes(file), info) && info.IsValid();
+  if (!format) return false;
+  const FileBytes bytes(file);
+  return !errors.AbortFlag && format->info(bytes, info) && info.IsValid();
 }
 
 bool QtutReadImage(FileSpec* file, const PictureInfo& info, uint8_t* pixels) {
@@ -76,7 +78,8 @@ bool QtutReadImage(FileSpec* file, const PictureInfo& info, uint8_t* pixels) {
     ReportInternalError(0, 4, 0, file);
     return false;
   }
-  if (format->read(FileBytes(file), info, pixels)) return true;
+  const FileBytes bytes(file);
+  if (!errors.AbortFlag && format->read(bytes, info, pixels)) return true;
   ReportSystemError(FourCC("QTUT"), 22, 1, file);
   return false;
 }

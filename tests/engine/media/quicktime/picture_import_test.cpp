@@ -123,6 +123,20 @@ TEST_F(PictureImportTest, ReportsPicturesCutShort) {
   }
 }
 
+TEST_F(PictureImportTest, ReportsFilesThatDoNotFitIntoMemory) {
+  for (const Case& picture : kPictures) {
+    SCOPED_TRACE(picture.name);
+    FileSpec* file = Picture(picture.name);
+    const auto taken = int64_t(HeapFreeBudget() - 64);  // enough for the file's mark
+    HeapReserve(taken);
+    PictureInfo info;
+    EXPECT_FALSE(QtutImageInfo(file, info));
+    EXPECT_EQ(errors.kind, kOutOfMemory);
+    HeapReserve(-taken);
+    ResetErrorState();
+  }
+}
+
 enum TiffTag : uint16_t {
   kBits = 258,
   kPacking = 259,
