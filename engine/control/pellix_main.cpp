@@ -1,3 +1,4 @@
+#include <filesystem>
 #include <stdexcept>
 
 #include "common/four_char_code.h"
@@ -17,17 +18,24 @@ static bool FindControlFile(const char* path, FileSpec** file) {
   return path && *path ? AnioSpecFromPath(path, file, FileOrigin::engine) : AnioOpenDefaultControlFile(file);
 }
 
-// Whether there was a control file. One that is done is deleted; one that stopped stays for another try.
+static std::filesystem::file_time_type TimeOf(const FileSpec* file) {
+  std::error_code error;
+  return std::filesystem::last_write_time(AnioGetPath(file) ? AnioGetPath(file) : "", error);
+}
+
+// Whether there was a control file. One that is done is deleted; one that stopped stays for another try, and
+// so does another one that somebody has put in its place meanwhile.
 static bool PlixRunControlFile(const char* path) {
   FileSpec* file = nullptr;
   const bool found = FindControlFile(path, &file);
+  const auto time = TimeOf(file);
   if (found && AnioCheckControlHeader(file) && BfioOpenRead(file)) {
     control.file = file;
     CtrlRunCommands();
     control.file = nullptr;
     BfioCloseRead(file);
   }
-  if (found && !errors.AbortFlag) AnioDelete(file);
+  if (found && !errors.AbortFlag && TimeOf(file) == time) AnioDelete(file);
   AnioFreeFileSpec(file);
   return found;
 }

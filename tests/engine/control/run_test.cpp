@@ -139,6 +139,19 @@ TEST(Run, StopsWhenTheHostAsksForIt) {
   ExpectClean(RunEngine(folder, EmptyAnimation()));
 }
 
+TEST(Run, LeavesTheNextJobThatSomebodyHasPutInItsPlace) {
+  static TemporaryFolder folder;
+  const EngineRun run = RunEngine(folder, EmptyAnimation(), [](InterfaceRec& record) {
+    hostRecord = &record;
+    record.progressCallback = [] {
+      folder.Write("next", "the next job");
+      std::filesystem::rename(folder / "next", hostRecord->controlFilePath);
+    };
+  });
+  EXPECT_EQ(run.error, "");
+  EXPECT_EQ(folder.Read("job.pxq"), "the next job");
+}
+
 TEST(Run, AnswersThatThereIsNoJob) {
   TemporaryFolder folder;
   const std::string missing = folder / "missing.pxq";
