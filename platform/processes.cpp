@@ -64,9 +64,13 @@ bool StartProgram(const std::string& path, const std::string& folder, std::strin
   posix_spawn_file_actions_t actions;
   posix_spawn_file_actions_init(&actions);
   posix_spawn_file_actions_addchdir_np(&actions, folder.c_str());
+  posix_spawnattr_t attributes;
+  posix_spawnattr_init(&attributes);
+  posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
   pid_t process;
   const bool hasBegun =
-      posix_spawn(&process, path.c_str(), &actions, nullptr, arguments, variables.data()) == 0;
+      posix_spawn(&process, path.c_str(), &actions, &attributes, arguments, variables.data()) == 0;
+  posix_spawnattr_destroy(&attributes);
   posix_spawn_file_actions_destroy(&actions);
   if (!hasBegun) return false;
   const std::lock_guard lock(started.mutex);

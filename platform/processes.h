@@ -11,7 +11,7 @@ std::vector<std::string> ProgramArguments();  // of this program, without its na
 bool RunCommand(std::vector<std::string> command);
 
 // Starts a program without arguments that goes on by itself in that folder, with a variable "NAME=VALUE" in
-// its environment. Whether it has begun.
+// its environment. What ends us from our terminal doesn't reach it. Whether it has begun.
 bool StartProgram(const std::string& path, const std::string& folder, std::string variable);
 
 // By the true path of its file, or because we have started it.

@@ -14,10 +14,16 @@
 #include "platform/processes.h"
 #include "slave/file_menu.h"
 #include "slave/server/startup.h"
+#include "zavuv/special_folders.h"
 
 static bool HasPerson() { return desktop::Get().native->HasPerson(); }
 
+ZAVUV_EXCEPTION(Sg_FolderInUseX, Rs_ExceptionX);
+
 // ---- Start and end ----
+
+Sg_App::Sg_App()
+    : folderLock((Zavuv::FS_GetSpecialFolder(Zavuv::kFS_ProgramFolder) / "Slave.lock").FileText()) {}
 
 void Sg_App::Startup() {
   if (FWEventManager::Instance().QuitRequested()) return;  // the framework could not start, and has said so
@@ -47,6 +53,7 @@ void Sg_App::CreateMainWindow() {
 // Who has the port has the link too, so it is not touched before. Masters wait until the thread starts.
 void Sg_App::Serve() {
   listener = std::make_unique<Rs_Listener>(events, link);
+  if (!folderLock.try_lock()) throw Sg_FolderInUseX();
   if (!link.GetData()) throw Comm_SharedMemX();  // no job would be told to Pellix
   link.AttachAsSlave();
   if (!listener->Start()) throw Zavuv::Thds_ExceptionX();
@@ -114,6 +121,8 @@ static int RunApplication() try {
   return application->HasServed() ? 0 : 1;
 } catch (const Net_BindAddressUnavailableX&) {
   return Fail("Tarvona Slave Error: The port " + std::to_string(GetSlavePort()) + " is already in use.");
+} catch (const Sg_FolderInUseX&) {
+  return Fail("Tarvona Slave Error: Another Tarvona Slave works in this program folder.");
 } catch (const Rs_SlavePrefsX&) {
   Zavuv::FS_Path path;
   GetSlavePrefsPath(path);

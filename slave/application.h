@@ -4,6 +4,7 @@
 
 #include "framework/application/documents/app.h"
 #include "framework/application/events/idle.h"
+#include "platform/shared_memory.h"
 #include "slave/server/listener.h"
 #include "slave/server/status_event.h"
 #include "slave/status_window.h"
@@ -14,6 +15,7 @@ int SlaveAppMain();
 
 class Sg_App : public FWApp, public FWIdleProcess, public Rs_SlaveEventHandler {
  public:
+  Sg_App();
   ~Sg_App() override;
 
   void Startup() override;
@@ -33,6 +35,7 @@ class Sg_App : public FWApp, public FWIdleProcess, public Rs_SlaveEventHandler {
   void Serve();
   std::unique_ptr<Comm_Event> TakeEvent();  // null when there is none
 
+  platform::NamedMutex folderLock;  // one slave has the folder, whatever the ports
   Comm_EventQueue events;
   SlaveLinkBlock link;
   SlaveStatusRecord status;

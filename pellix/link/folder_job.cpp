@@ -41,7 +41,7 @@ FolderJob::State FolderJob::GetState() const {
 
 // A person's own may have been stopped, or wait for its turn.
 static void SetAsidePersonsFile() {
-  if (!ControlFileExists() || HasJobFile()) return;
+  if (!ControlFileExists() || IsControlFileOfJob()) return;
   FS_Path place;
   for (int number = 1; place.CountNames() == 0 || FS_FileExists(place); ++number) {
     place = FS_GetSpecialFolder(kFS_ProgramFolder) / ("Pellix_" + std::to_string(number) + ".pxq");
@@ -52,11 +52,11 @@ static void SetAsidePersonsFile() {
 void FolderJob::HandOver(const FS_Path& controlFile, const FS_Path& jobFolder) {
   const Locker step(link);
   if (IsRendered()) throw FS_InvalidPrivilegeX();
-  SetAsidePersonsFile();
   DeleteJob();  // which was lost, or has not begun
+  SetAsidePersonsFile();
   WriteJobFile(jobFolder);
   try {
-    FS_MoveFile(controlFile, GetControlFilePath());
+    MoveJobToItsPlace(controlFile);
   } catch (...) {
     DeleteJob();
     throw;
@@ -83,18 +83,20 @@ bool FolderJob::Take() {
   if (!lock.try_lock()) return false;
   isTaken = true;
   const bool isRequested = link.TakeRenderRequest();
-  isFromSlave = isRequested || HasJobFile();
+  isFromSlave = isRequested || IsControlFileOfJob();
   return true;
 }
 
+// A person may have put a file in its place meanwhile. The slave gives such a job up.
 bool FolderJob::TakeFromSlave() {
   const Locker step(link);
-  return link.GetRenderRequest() && Take();
+  const bool isReplaced = HasJobFile() && ControlFileExists() && !IsControlFileOfJob();
+  return link.GetRenderRequest() && !isReplaced && Take();
 }
 
 bool FolderJob::TakeFromPerson() {
   const Locker step(link);
-  return ControlFileExists() && !HasJobFile() && !link.GetRenderRequest() && Take();
+  return ControlFileExists() && !IsControlFileOfJob() && !link.GetRenderRequest() && Take();
 }
 
 void FolderJob::End(State outcome, const InterfaceRec& record) {

@@ -12,6 +12,9 @@ FS_Path GetControlFilePath() { return FS_GetSpecialFolder(kFS_ProgramFolder) / G
 bool ControlFileExists() { return FS_FileExists(GetControlFilePath()); }
 FS_Path GetJobFilePath() { return FS_GetSpecialFolder(kFS_ProgramFolder) / "Pellix.job"; }
 
+static constexpr FS_DateTime kJobDate = {
+    .year = 1990, .month = 3, .day = 1, .hour = 4, .minute = 5, .second = 6};
+
 void WriteJobFile(const FS_Path& jobFolder) {
   const std::string text = jobFolder.FolderText();
   FS_Path temporary;
@@ -19,16 +22,33 @@ void WriteJobFile(const FS_Path& jobFolder) {
   Strm_TempFileStream file(temporary, Strm_Mode::write);
   file.Write(text.data(), text.size());
   file.Close();
+  FS_SetFileDate(temporary, kJobDate);
   if (!platform::MoveFile(temporary.FileText().c_str(), GetJobFilePath().FileText().c_str())) {
     FS_ThrowError(FS_ErrorFromLastError());
   }
 }
 
-// Whatever has this name makes the control file a job's.
+void MoveJobToItsPlace(const FS_Path& controlFile) {
+  FS_SetFileDate(controlFile, kJobDate);
+  FS_MoveFile(controlFile, GetControlFilePath());
+}
+
+// Whatever has this name.
 bool HasJobFile() {
   std::error_code error;
   const auto kind = std::filesystem::symlink_status(GetJobFilePath().FileText(), error).type();
   return kind != std::filesystem::file_type::not_found;
+}
+
+// In a folder that was copied all dates may be new, and a job must never run as a person's own. So the
+// control file's counts only where "Pellix.job" has kept its date.
+bool IsControlFileOfJob() {
+  const auto hasDate = [](const FS_Path& path, bool isOfJob) {
+    FS_DateTime date;
+    return FS_GetFileDateImp(path, date) == kFS_Success && (date == kJobDate) == isOfJob;
+  };
+  const bool isOther = hasDate(GetJobFilePath(), true) && hasDate(GetControlFilePath(), false);
+  return HasJobFile() && ControlFileExists() && !isOther;
 }
 
 std::optional<std::string> ReadJobFile() try {
@@ -47,7 +67,6 @@ std::optional<std::string> ReadJobFile() try {
 }
 
 void DeleteJob() {
-  if (!HasJobFile()) return;
-  FS_DeleteFileImp(GetControlFilePath());
-  if (!ControlFileExists()) FS_DeleteFileImp(GetJobFilePath());
+  if (IsControlFileOfJob()) FS_DeleteFileImp(GetControlFilePath());
+  if (!IsControlFileOfJob()) FS_DeleteFileImp(GetJobFilePath());
 }

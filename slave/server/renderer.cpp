@@ -20,7 +20,9 @@ using namespace Zavuv;
 
 static FS_Path PellixPath() { return FS_GetSpecialFolder(kFS_ProgramFolder) / "Pellix"; }
 
-Rs_Renderer::Rs_Renderer(SlaveLinkBlock& link) : link(link), port(std::to_string(GetSlavePort())) {}
+// A job that a slave before us has handed over may still wait.
+Rs_Renderer::Rs_Renderer(SlaveLinkBlock& link)
+    : link(link), port(std::to_string(GetSlavePort())), requestTime(platform::SteadySeconds()) {}
 
 void Rs_Renderer::Launch() const {
   try {
@@ -87,11 +89,10 @@ class LocalControlFile {
     files.Write(*stream);
   }
 
-  // Whoever takes the job finds the file unlocked.
-  void HandOver(SlaveLinkBlock& link, FolderJob& job) {
-    const SlaveLinkBlock::Locker step(link);
+  // Whoever takes the job finds the file whole and unlocked.
+  void HandOver(FolderJob& job) {
+    stream->Close();
     job.HandOver(copy, jobFolder);
-    stream.reset();
   }
 
  private:
@@ -130,7 +131,7 @@ void Rs_Renderer::Render(const FS_Path& jobFolder) {
     MakeFolderInJob(jobFolder / name);
     EnsureEmptyFolder(jobFolder / name);
   }
-  controlFile.HandOver(link, job);
+  controlFile.HandOver(job);
   requestTime = platform::SteadySeconds();
   hasLaunchedAgain = false;
   try {

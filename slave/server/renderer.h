@@ -31,5 +31,5 @@ class Rs_Renderer {
   FolderJob job{link};
   const std::string port;
   bool hasLaunchedAgain = false;
-  double requestTime = 0;  // of the job, in platform::SteadySeconds()
+  double requestTime;  // of the job, in platform::SteadySeconds()
 };

@@ -39,7 +39,8 @@ std::string Job(const char* output, uint32_t frameCount = 1, const char* shader 
 // A picture without objects. The plug-in asks a person for them.
 std::string JobWithDialog() {
   scene_writer::Frame frame;
-  frame.groups = {{.geometry = TEST_PLUGINS "/test_dialog.plm", .box = {}, .plugin = {{}}}};
+  frame.groups = {
+      {.geometry = TEST_PLUGINS "/test_dialog.plm", .box = {}, .plugin = scene_writer::GeometryPlugin()}};
   scene_writer::ControlFile job;
   job.pictures = scene_writer::Pictures::png;
   job.Init({.output = "dialog.png"});

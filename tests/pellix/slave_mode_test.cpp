@@ -14,6 +14,14 @@ class SlaveMode : public ScriptedPellix {
     slave.RequestRender();
   }
 
+  // The files of a job that must not leave that folder.
+  void WriteJob(
+      const std::string& jobFolder, Job job = [](InterfaceRec&) {}) {
+    WriteJobFile(PathOf(jobFolder));
+    std::filesystem::rename(AddJob("Pellix.pxq", job), folder / "uploaded");
+    MoveJobToItsPlace(PathOf(folder / "uploaded"));
+  }
+
   // All that the slave can tell its master.
   std::string Outcome() const {
     int32_t number, kind;
@@ -122,8 +130,8 @@ TEST_F(SlaveMode, KeepsAJobInItsFolderAndLeavesNoneOfItsFiles) {
   };
   for (const auto& end : kEnds) {
     person.Then([=, this] {
-      WriteJobFile(PathOf(job));
-      Commence(end.first);
+      WriteJob(job, end.first);
+      slave.RequestRender();
     });
     Expect(end.second);
     person.Then(expectNoFiles);
@@ -151,8 +159,7 @@ TEST_F(SlaveMode, KeepsAJobInItsFolderAndLeavesNoneOfItsFiles) {
 // A crash has left it, and the slave will tell its master.
 TEST_F(SlaveMode, TakesNoJobThatItIsNotAskedFor) {
   slave.SetSlaveAttached(false);
-  WriteJobFile(PathOf(folder / "job"));
-  AddJob("Pellix.pxq");
+  WriteJob(folder / "job");
   Drop({AddJob("own.pxq")}).PassTime(200);
   EXPECT_TRUE(Run());
   EXPECT_EQ(rendered, std::vector<std::string>{"own"});
@@ -176,8 +183,8 @@ TEST_F(SlaveMode, BeginsInAPellixThatWasThereBefore) {
   slave.SetSlaveAttached(false);
   person.PassTime(1000).Then([this] {
     slave.AttachAsSlave();
-    WriteJobFile(PathOf(folder / "job"));
-    Commence(Fail);
+    WriteJob(folder / "job", Fail);
+    slave.RequestRender();
   });
   Expect("41 100%s wrong %n");
   Drop({AddJob("own.pxq", Fail)}).PassTime(100).Then([] { EXPECT_NE(ShownMessage(), ""); });

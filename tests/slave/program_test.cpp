@@ -87,13 +87,17 @@ class SlaveProgram : public testing::Test {
                   ' ' + job + ' ' + files + " 2>&1");
   }
 
-  bool KillPellix() const {
+  pid_t FindPellix() const {
     for (const fs::directory_entry& process : fs::directory_iterator("/proc")) {
       std::error_code error;
       if (fs::read_symlink(process.path() / "exe", error) != folder / "Pellix") continue;
-      return kill(std::stoi(process.path().filename()), SIGKILL) == 0;
+      return std::stoi(process.path().filename());
     }
-    return false;
+    return -1;
+  }
+  bool KillPellix() const {
+    const pid_t pellix = FindPellix();
+    return pellix > 0 && kill(pellix, SIGKILL) == 0;
   }
 
   const ProgramFolder folder;
@@ -128,6 +132,7 @@ TEST_F(SlaveProgram, RendersForAMasterWhateverBecameOfOtherJobs) {
   std::future<std::string> killed =
       std::async(std::launch::async, [&] { return Render("long", "long.pxq out.png"); });
   ASSERT_TRUE(Eventually([&] { return folder.Has("10_0_0_7/long/out.png"); }));
+  EXPECT_NE(getsid(FindPellix()), getsid(0));  // or Ctrl-C in the slave's terminal would end it
   EXPECT_TRUE(KillPellix());
   EXPECT_EQ(killed.get(), kFailed);
   expectPicture("third");
@@ -170,6 +175,14 @@ TEST_F(SlaveProgram, SaysWhyItCannotStart) {
     EXPECT_EQ(Start().Wait(), 1);
   }
   {
+    Process first = Start();
+    ASSERT_TRUE(Eventually([&] { return SlaveLinkBlock().IsSlaveAttached(); }));
+    SetSlavePort(LocalListener().Address().GetPort());
+    EXPECT_EQ(Start().Wait(), 1);
+    SetSlavePort(port);
+    EXPECT_EQ(first.Stop(SIGTERM), 0);
+  }
+  {
     SlaveLinkBlock pellix;
     pellix.SetRendererAttached(true);  // of version 0
     EXPECT_EQ(Start().Wait(), 1);
@@ -189,6 +202,7 @@ TEST_F(SlaveProgram, SaysWhyItCannotStart) {
   EXPECT_EQ(work.Read("told"),
             "Tarvona Slave Error: The port " + std::to_string(port) +
                 " is already in use.\n"
+                "Tarvona Slave Error: Another Tarvona Slave works in this program folder.\n"
                 "Error: Incorrect shared memory block format (incompatible Tarvona Slave/Pellix)\n"
                 "Tarvona Slave Error: The program folder has no place for what Tarvona Slave shares with "
                 "Pellix.\n"

@@ -93,3 +93,21 @@ TEST_F(Job, OfAPersonIsRenderedOnceToo) {
   HandOver();
   EXPECT_FALSE(folder.Has("Pellix_3.pxq"));
 }
+
+// The slave may not be there to clear up after its job.
+TEST_F(Job, LeavesItsPlaceToAPersonsFile) {
+  for (const bool hasBegun : {true, false}) {
+    HandOver();
+    EXPECT_TRUE(!hasBegun || link.TakeRenderRequest());  // by a Pellix that has died
+    EXPECT_FALSE(pellix.TakeFromPerson());
+    folder.Write("Pellix.pxq", "own");
+    EXPECT_FALSE(pellix.TakeFromSlave());
+    EXPECT_EQ(slave.GetState(), hasBegun ? State::lost : State::waiting);
+    EXPECT_TRUE(hasBegun || slave.Withdraw());
+    EXPECT_TRUE(pellix.TakeFromPerson());
+    EXPECT_FALSE(pellix.IsFromSlave());
+    pellix.End(State::aborted, record);
+    EXPECT_EQ(slave.Withdraw(), hasBegun);
+    EXPECT_EQ(folder.Read("Pellix.pxq"), "own");
+  }
+}

@@ -13,7 +13,7 @@ TEST(JobFile, NamesTheFolderOfAJobUntilThatIsGone) {
     EXPECT_EQ(ReadJobFile(), path + "/");
     EXPECT_EQ(folder.Read("Pellix.job"), path + "/");
   }
-  folder.Write("Pellix.pxq", "job");
+  MoveJobToItsPlace(PathOf(folder.Write("job", "job")));
   EXPECT_EQ(folder.Files().size(), 2u);
   DeleteJob();
   EXPECT_TRUE(folder.Files().empty());
@@ -21,6 +21,26 @@ TEST(JobFile, NamesTheFolderOfAJobUntilThatIsGone) {
   folder.Write("Pellix.pxq", "a person's own");
   DeleteJob();
   EXPECT_TRUE(folder.Has("Pellix.pxq"));
+}
+
+TEST(JobFile, TellsAJobFromAPersonsFileInItsPlace) {
+  const ProgramFolder folder;
+  const auto write = [&] {
+    WriteJobFile(PathOf(folder / "10_0_0_7"));
+    MoveJobToItsPlace(PathOf(folder.Write("job", "job")));
+    EXPECT_TRUE(IsControlFileOfJob());
+  };
+  write();
+  folder.Write("Pellix.pxq", "a person's own");
+  EXPECT_FALSE(IsControlFileOfJob());
+  DeleteJob();
+  EXPECT_TRUE(folder.Has("Pellix.pxq") && !folder.Has("Pellix.job"));
+  std::filesystem::remove(folder / "Pellix.pxq");
+
+  // A copy of the folder has new dates, or the old ones.
+  write();
+  for (const char* copied : {"Pellix.pxq", "Pellix.job"}) folder.Write(copied, folder.Read(copied));
+  EXPECT_TRUE(IsControlFileOfJob());
 }
 
 TEST(JobFile, IsAnErrorWhenItNamesNoFolder) {

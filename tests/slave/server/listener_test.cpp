@@ -1,6 +1,7 @@
 #include "slave/server/listener.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <random>
 
@@ -67,6 +68,11 @@ TEST_F(Listener, TellsItsWindowWhatMastersDo) {
 
 // Whatever others send, the master that holds the slave is served.
 TEST_F(Listener, BearsHostileMasters) {
+  rlimit files;  // both ends of all connections are here, and logins start with 1,024
+  getrlimit(RLIMIT_NOFILE, &files);
+  files.rlim_cur = files.rlim_max;
+  setrlimit(RLIMIT_NOFILE, &files);
+
   RTP_Client client({kPeer, GetSlavePort()});
   EXPECT_EQ(Ask(client, RCP_WriteAcquire), 0);
   std::mt19937 random(1);

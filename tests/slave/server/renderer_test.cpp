@@ -94,10 +94,11 @@ TEST_F(Renderer, HandsAJobToPellixAndFollowsIt) {
 TEST_F(Renderer, FollowsAJobThatItHasNotGivenOutItself) {
   const RunningPellix pellix(folder / "Pellix");
   EXPECT_EQ(master.Commence(), 0);
-  EXPECT_TRUE(job.TakeFromSlave());
   link.AttachAsSlave();
   Rs_Renderer next(link);
   Master sameMaster(next, {kMaster, "", "Shot1"});
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(sameMaster.Status(), "0 runs 0");  // while the job waits
+  EXPECT_TRUE(job.TakeFromSlave());
   EXPECT_EQ(sameMaster.Status(), "0 runs 0");
   EXPECT_EQ(sameMaster.Commence(), kRCP_NoAccess);
   job.End(FolderJob::State::done, {});
