@@ -32,7 +32,9 @@ static ControlFile CubeWithMap(const char* map, Pictures pictures, bool isCompre
 
 static void ExpectMissing(const EngineRun& run) {
   EXPECT_EQ(run.error, "0 8");
-  EXPECT_TRUE(run.message.starts_with("QuickTime is not installed on this computer.")) << run.message;
+  EXPECT_TRUE(run.message.starts_with("QuickTime is not installed on this computer.") &&
+              run.message.ends_with("Error value: libPellixCodecs.so"))
+      << run.message;
 }
 
 TEST(MissingQuickTime, StopsOnlyTheJobsThatNeedIt) {

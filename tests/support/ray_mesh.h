@@ -1,6 +1,10 @@
 #pragma once
 
+#if __has_include(<embree4/rtcore.h>)
+#include <embree4/rtcore.h>
+#else
 #include <embree3/rtcore.h>
+#endif
 
 #include <cmath>
 #include <random>
@@ -73,20 +77,28 @@ class RayMesh {
   }
 
   RTCRayHit TraceEmbree(const Ray& ray) const {
-    RTCIntersectContext context;
-    rtcInitIntersectContext(&context);
     RTCRayHit hit;
     hit.ray = EmbreeRay(ray);
     hit.hit.geomID = RTC_INVALID_GEOMETRY_ID;
+#if RTC_VERSION_MAJOR > 3
+    rtcIntersect1(embreeScene, &hit);
+#else
+    RTCIntersectContext context;
+    rtcInitIntersectContext(&context);
     rtcIntersect1(embreeScene, &context, &hit);
+#endif
     return hit;
   }
 
   bool IsHiddenForEmbree(const Ray& ray) const {
+    RTCRay same = EmbreeRay(ray);
+#if RTC_VERSION_MAJOR > 3
+    rtcOccluded1(embreeScene, &same);
+#else
     RTCIntersectContext context;
     rtcInitIntersectContext(&context);
-    RTCRay same = EmbreeRay(ray);
     rtcOccluded1(embreeScene, &context, &same);
+#endif
     return same.tfar < 0;
   }
 

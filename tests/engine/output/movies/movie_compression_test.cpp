@@ -58,7 +58,7 @@ const Movie kMovies[] = {
     {FourCC("png "), 24, 24, 0},        {FourCC("png "), 8, 24, 0},
     {FourCC("png "), 32, 32, 0, kKept}, {FourCC("tiff"), 24, 24, 0},
     {FourCC("tiff"), 32, 32, 0, kKept}, {FourCC("tga "), 24, 24, 0},
-    {FourCC("tga "), 32, 32, 0, kKept}, {FourCC("rpza"), 24, 16, 7},
+    {FourCC("tga "), 32, 32, 0, kKept}, {FourCC("rpza"), 24, 16, 16},
     {FourCC("smc "), 24, 8, 26},
 };
 

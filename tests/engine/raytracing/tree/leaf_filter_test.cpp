@@ -67,16 +67,15 @@ TEST(LeafFilter, FindsAllThatIsHitAndLittleElse) {
                   {std::fabs(ray.direction.x), std::fabs(ray.direction.y), std::fabs(ray.direction.z)});
               PointScale(ray.direction, ray.direction, 1 / longest);
               const Point spread{half * 0.1, half * 0.2, half * 0.05};
-              const uint32_t found =
-                  AllCloseFacets<FourLanes, false>(leaf, ray.origin, ray.direction, half, {});
-              const uint32_t beam =
-                  AllCloseFacets<FourLanes, true>(leaf, ray.origin, ray.direction, half, spread);
-              if (hasEightLanes) {
-                ASSERT_EQ((AllCloseFacets<EightLanes, false>(leaf, ray.origin, ray.direction, half, {})),
-                          found);
-                ASSERT_EQ((AllCloseFacets<EightLanes, true>(leaf, ray.origin, ray.direction, half, spread)),
-                          beam);
-              }
+              const auto findRay = [&]<class Lanes>(Lanes) {
+                return AllCloseFacets<Lanes, false>(leaf, ray.origin, ray.direction, half, {});
+              };
+              const auto findBeam = [&]<class Lanes>(Lanes) {
+                return AllCloseFacets<Lanes, true>(leaf, ray.origin, ray.direction, half, spread);
+              };
+              const uint32_t found = findRay(FourLanes()), beam = findBeam(FourLanes());
+              ASSERT_EQ(WithLanes(findRay), found);
+              ASSERT_EQ(WithLanes(findBeam), beam);
               Ray beside = ray;
               beside.origin = {ray.origin.x + spread.x * part(), ray.origin.y + spread.y * part(),
                                ray.origin.z + spread.z * part()};
