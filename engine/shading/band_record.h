@@ -33,8 +33,8 @@ struct NeighborCell {
 
 // Working tables of a frame, as long as its groups need them.
 struct SampleTables {
-  FacetInterpolant* interpolants = nullptr;  // the `FacetInterpTable`
-  // The `NeighbourCache`: a cell for each column of samples, with a pixel's width of them in front.
+  FacetInterpolant* interpolants = nullptr;
+  // A `NeighborCell` for each column of samples, with a pixel's width of them in front.
   uint8_t* cells = nullptr;
   uint32_t cellSize = 0;
 };

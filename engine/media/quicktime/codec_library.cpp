@@ -7,16 +7,18 @@
 
 namespace engine {
 
+static constexpr char kFileName[] = "libPellixCodecs.so";
+
 static const CodecModule* OpenLibrary() {
   static constexpr CodecHost kHost = {FileAtWork::LargestBlock, FileAtWork::Allows, RfrmMapProgress};
-  void* const library = platform::LoadSharedLibrary(platform::PathBesideCode("libPellixCodecs.so").c_str());
+  void* const library = platform::LoadSharedLibrary(platform::PathBesideCode(kFileName).c_str());
   void* const open = library ? platform::FindExport(library, "OpenCodecModule") : nullptr;
   return open ? reinterpret_cast<decltype(&OpenCodecModule)>(open)(&kHost) : nullptr;
 }
 
 const CodecModule* LoadCodecs() {
   static const CodecModule* const codecs = OpenLibrary();  // stays, as FFmpeg is not made to be unloaded
-  if (!codecs) ReportInternalError(0, 8, 0);
+  if (!codecs) ReportInternalError(0, 8, kFileName);
   return codecs;
 }
 
