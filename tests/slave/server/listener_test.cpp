@@ -1,7 +1,8 @@
 #include "slave/server/listener.h"
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
+#include <netinet/in.h>
+#include <unistd.h>
 
 #include <random>
 
@@ -19,6 +20,14 @@ class Listener : public testing::Test {
     auto socket = std::make_unique<Net_Socket>();
     socket->Create();
     socket->Connect({kPeer, GetSlavePort()});
+    return socket;
+  }
+
+  // Both ends are in this process, which may have no more than 1,024 files open. So this takes only one.
+  static int ConnectPlainly() {
+    const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
+    const sockaddr_in slave = {AF_INET, htons(GetSlavePort()), {htonl(kPeer)}, {}};
+    EXPECT_EQ(connect(socket, reinterpret_cast<const sockaddr*>(&slave), sizeof slave), 0);
     return socket;
   }
 
@@ -68,11 +77,6 @@ TEST_F(Listener, TellsItsWindowWhatMastersDo) {
 
 // Whatever others send, the master that holds the slave is served.
 TEST_F(Listener, BearsHostileMasters) {
-  rlimit files;  // both ends of all connections are here, and logins start with 1,024
-  getrlimit(RLIMIT_NOFILE, &files);
-  files.rlim_cur = files.rlim_max;
-  setrlimit(RLIMIT_NOFILE, &files);
-
   RTP_Client client({kPeer, GetSlavePort()});
   EXPECT_EQ(Ask(client, RCP_WriteAcquire), 0);
   std::mt19937 random(1);
@@ -85,11 +89,12 @@ TEST_F(Listener, BearsHostileMasters) {
     const auto socket = Connect();
     socket->Send(message.data(), random() % (message.size() + 1));
   }
-  std::vector<std::unique_ptr<Net_Socket>> idle;
-  for (int i = 0; i < 400; ++i) idle.push_back(Connect());
+  std::vector<int> idle;
+  for (int i = 0; i < 400; ++i) idle.push_back(ConnectPlainly());
   EXPECT_EQ(Ask(client, RCP_WriteStatus), 0);
   RTP_Client second({kPeer, GetSlavePort()});
   EXPECT_EQ(Ask(second, RCP_WriteStatus), 0);
+  for (const int socket : idle) close(socket);
 }
 
 TEST_F(Listener, GivesRoomToTheMasterThatHoldsTheSlave) {
