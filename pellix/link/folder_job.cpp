@@ -87,11 +87,12 @@ bool FolderJob::Take() {
   return true;
 }
 
-// A person may have put a file in its place meanwhile. The slave gives such a job up.
+// Its own file may be gone. The slave gives such a job up.
+static bool HasPersonReplacedJob() { return HasJobFile() && ControlFileExists() && !IsControlFileOfJob(); }
+
 bool FolderJob::TakeFromSlave() {
   const Locker step(link);
-  const bool isReplaced = HasJobFile() && ControlFileExists() && !IsControlFileOfJob();
-  return link.GetRenderRequest() && !isReplaced && Take();
+  return link.GetRenderRequest() && !HasPersonReplacedJob() && Take();
 }
 
 bool FolderJob::TakeFromPerson() {

@@ -42,10 +42,20 @@ AVPixelFormat FormatOfUnits(int32_t depth) {
   }
 }
 
-// The encoder names the most usual one first.
+// The most usual one comes first.
+const AVPixelFormat* FormatsOf(const AVCodec& encoder) {
+#if LIBAVCODEC_VERSION_INT >= AV_VERSION_INT(61, 13, 100)
+  const void* formats = nullptr;
+  avcodec_get_supported_config(nullptr, &encoder, AV_CODEC_CONFIG_PIX_FORMAT, 0, &formats, nullptr);
+  return static_cast<const AVPixelFormat*>(formats);
+#else
+  return encoder.pix_fmts;
+#endif
+}
+
 AVPixelFormat FormatForEncoder(const AVCodec& encoder, const MoviePicture& picture) {
   if (picture.depth == 32) {
-    return avcodec_find_best_pix_fmt_of_list(encoder.pix_fmts, AV_PIX_FMT_ARGB, true, nullptr);
+    return avcodec_find_best_pix_fmt_of_list(FormatsOf(encoder), AV_PIX_FMT_ARGB, true, nullptr);
   }
   switch (picture.codec) {
     case FourCC("dvcp"):
@@ -53,7 +63,7 @@ AVPixelFormat FormatForEncoder(const AVCodec& encoder, const MoviePicture& pictu
     case FourCC("mjpa"):
       return AV_PIX_FMT_YUVJ422P;
     default:
-      return encoder.pix_fmts[0];
+      return FormatsOf(encoder)[0];
   }
 }
 

@@ -55,7 +55,7 @@ bool OpenMovie(FileSpec* file, MovieTrackRec& track) {
   return !errors.AbortFlag;
 }
 
-// What has been written belongs in front of it.
+// Where the next byte belongs.
 static int64_t PlaceOfNext(FileSpec* file, const MovieTrackRec& track) {
   return BfioWriteLength(file) - track.wayBack;
 }
