@@ -19,8 +19,9 @@ static bool FindControlFile(const char* path, FileSpec** file) {
 }
 
 static std::filesystem::file_time_type TimeOf(const FileSpec* file) {
+  const char* const path = AnioGetPath(file);
   std::error_code error;
-  return std::filesystem::last_write_time(AnioGetPath(file) ? AnioGetPath(file) : "", error);
+  return std::filesystem::last_write_time(path ? path : "", error);
 }
 
 // Whether there was a control file. One that is done is deleted; one that stopped stays for another try, and

@@ -42,8 +42,9 @@ bool OpenMovie(FileSpec* file, MovieTrackRec& track) {
   if (errors.AbortFlag) return false;
   const auto readTables = [&](FileSpec*) -> OldFile {
     track.start = ReadMovieTables(file, track);
+    if (!track.oldMoov) return {OldFile::nothing};
     track.end = AnioGetFileLength(file);
-    return {track.oldMoov ? OldFile::frames : OldFile::nothing, track.end};
+    return {OldFile::frames, track.end};
   };
   if (OpenToAppend(file, readTables)) {
     BfioWriteLongs(file, {0, FourCC("free")});  // others skip what waits

@@ -49,6 +49,7 @@ constexpr ColorARGB (*kGreys)(ColorARGB) = [](ColorARGB pixel) { return Grey(Ove
 constexpr ColorARGB (*kBits)(ColorARGB) = [](ColorARGB pixel) {
   return Brightness(OverBackground(pixel)) < 128 ? kOpaqueBlack : kOpaqueWhite;
 };
+constexpr int kRpzaTolerance = LIBAVCODEC_VERSION_MAJOR < 61 ? 7 : 16;  // the newer encoder is less exact
 const Movie kMovies[] = {
     {FourCC("rle "), 1, 1, 0, kBits},   {FourCC("rle "), 8, 8, 26},
     {FourCC("rle "), 40, 8, 2, kGreys}, {FourCC("rle "), 16, 16, 7},
@@ -58,7 +59,7 @@ const Movie kMovies[] = {
     {FourCC("png "), 24, 24, 0},        {FourCC("png "), 8, 24, 0},
     {FourCC("png "), 32, 32, 0, kKept}, {FourCC("tiff"), 24, 24, 0},
     {FourCC("tiff"), 32, 32, 0, kKept}, {FourCC("tga "), 24, 24, 0},
-    {FourCC("tga "), 32, 32, 0, kKept}, {FourCC("rpza"), 24, 16, 16},
+    {FourCC("tga "), 32, 32, 0, kKept}, {FourCC("rpza"), 24, 16, kRpzaTolerance},
     {FourCC("smc "), 24, 8, 26},
 };
 

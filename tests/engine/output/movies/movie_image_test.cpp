@@ -240,7 +240,7 @@ TEST_F(Movies, AStopBringsBackWhatWasThere) {
   }
 }
 
-// What the file holds at that moment. The system test kills the program itself.
+// Which leaves what the file holds at that moment.
 TEST_F(Movies, AKillCostsTheFrameAtWork) {
   SetPicture(400, 300, 32);
   std::mt19937 random(1);
