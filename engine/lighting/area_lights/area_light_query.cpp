@@ -212,6 +212,7 @@ bool AreaLightQuery::SpecularForGI(Color3& color, Point& direction) const {
   if (sampler.shape) {
     color = sums.specular.color;
     direction = sums.specular.direction;
+    ApplyResponseCurve(light, color);
     return sums.specular.count > 0;
   }
   if (!shines || sums.front.count == 0) return false;

@@ -82,9 +82,11 @@ bool MeshLightBuild(LightRec& light) {
     if (!AddGroups(*list, light, nextComponent)) return false;
   }
   if (sampler.facets.count == 0) return true;
-  // From afar it is like a square of its size.
-  shape.width = shape.height = float(std::sqrt(TotalArea(sampler.facets)));
-  if (light.falloff) FalloffPrepareLight(light);
+  if (light.falloff) {
+    // From afar it is like a square of its size.
+    shape.width = shape.height = float(std::sqrt(TotalArea(sampler.facets)));
+    FalloffPrepareLight(light);
+  }
   ShadeFacets(light);
   sampler.emittingArea = TotalArea(sampler.facets);
   if (shape.blockerDistance == 0) MeshLightFinish(light);

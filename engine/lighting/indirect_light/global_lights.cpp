@@ -52,16 +52,18 @@ static void AddLight(ArrivingLight& sum, ShadingSampleRec& place, const LightRec
   AreaLightQuery query(place, light, place.normal, seed);
   const float factor = query.MayReach() ? AttenuationOfAllParts(light, place.point) : 0;
   if (factor <= 0 || !query.Evaluate(CastsRays(place, light))) return;
+  auto& [front, back, specular] = query.sums;
+  for (LightSampleSum* part : {&front, &back, &specular}) part->color *= factor;
   if (GelTargetOf(light) == GelTarget::wholeLight) {
     const AlphaColor gel = ShdwEvaluateLightGel(place, light);
-    for (LightSampleSum* sum : {&query.sums.front, &query.sums.back}) ShdwApplyGelColour(gel, sum->color);
+    for (LightSampleSum* part : {&front, &back}) ShdwApplyGelColour(gel, part->color);
   }
   Color3 color;
   Point direction;
   if (!(light.flags & kLightNoDiffuse) && query.ResolveForGI(color, direction))
-    sum.Add(&GatheredLight::diffuse, color * factor, direction);
+    sum.Add(&GatheredLight::diffuse, color, direction);
   if (!(light.flags & kLightNoSpecular) && query.SpecularForGI(color, direction))
-    sum.Add(&GatheredLight::specular, color * factor, direction);
+    sum.Add(&GatheredLight::specular, color, direction);
 }
 
 static float StrengthOf(const GatheredLight& light) { return LargestPart(light.diffuse + light.specular); }

@@ -1,5 +1,6 @@
 #include "engine/lighting/photons/photon_density.h"
 
+#include <cmath>
 #include <numbers>
 
 #include "engine/lighting/area_lights/area_light_sampler.h"
@@ -10,12 +11,21 @@ namespace engine {
 
 constexpr double kHalfSphere = 2 * std::numbers::pi;
 
-// Every part of the rectangle sends its photons evenly to all directions before it.
-static double DensityBeforeArea(const AreaLightSampler& sampler, double count, double distance) {
-  const AreaLightShape& shape = *sampler.shape;
-  const double before = shape.isTwoSided ? 0.5 : 1;
-  return before * RectangleSolidAngleOnAxis(shape.width, shape.height, distance) / kHalfSphere * count /
-         sampler.emittingArea;
+// Polygons are like a square from afar. Under a falloff curve that is as large as all of them, and those that
+// stay dark take light away; without one they give the same light however few of them shine.
+static double SolidAngleOfSurface(const LightRec& light, double distance) {
+  const AreaLightSampler& sampler = *light.sampler;
+  if (light.flags3 & kLightMesh && !light.falloff) {
+    const double side = std::sqrt(sampler.emittingArea);
+    return RectangleSolidAngleOnAxis(side, side, distance);
+  }
+  return RectangleSolidAngleOnAxis(sampler.shape->width, sampler.shape->height, distance);
+}
+
+// Every part of the surface sends its photons evenly to all directions before it.
+static double DensityBeforeSurface(const LightRec& light, double count, double distance) {
+  const double before = light.sampler->shape->isTwoSided ? 0.5 : 1;
+  return before * SolidAngleOfSurface(light, distance) / kHalfSphere * count / light.sampler->emittingArea;
 }
 
 // Into which the light sends its photons. A cone comes before everything else that it may have.
@@ -32,7 +42,7 @@ double PhotonDensity(const LightPhotonSettings& settings) {
   if (!(distance > 0)) return 0;
   const bool isPoint = light.flags & kLightSpot || settings.Has(kPhotonsThroughWindow);
   if (!isPoint && light.sampler && light.sampler->shape) {
-    return DensityBeforeArea(*light.sampler, settings.count, distance);
+    return DensityBeforeSurface(light, settings.count, distance);
   }
   return settings.count / (SolidAngle(settings) * distance * distance);
 }

@@ -85,13 +85,14 @@ void EmitFromRectangle(PhotonSource& source) {
   fan.count = double(source.settings.count) / double(sampler.nodes.count);
   fan.first = 1;
   const double sent = std::ceil(fan.count);
+  const float unit = sampler.image ? 1 : source.unit;  // texels don't have the light's intensity
   for (const AreaLightNode& node : sampler.nodes) {
     if (errors.AbortFlag) return;
     fan.from = view.At(node.x, node.y);
     fan.start = source.random.Fraction();
     // Nodes may differ in size: those that follow a picture, and those that something hides in part.
     const double size = node.Area() * double(sampler.nodes.count) / sampler.emittingArea;
-    source.Send(fan, node.color * float(source.unit * size * fan.count / sent),
+    source.Send(fan, node.color * float(unit * size * fan.count / sent),
                 [&](const Point& towards) { return VisibleStrength(view.Lobe(source.axes.Turn(towards))); });
     fan.first += int64_t(sent);
   }

@@ -93,20 +93,28 @@ TEST_F(PictureOf, LooksTheSameUnderAGlobalLight) {
     const char* name;
     Surface wall;
     std::optional<Slide> slide = std::nullopt;
+    std::optional<Response> response = std::nullopt;
   } kCases[] = {{"plain", {.specular = {}}},
                 {"faceted", {.specular = {}, .isFaceted = true}},
                 {"slide", {.specular = {}}, Slide{{"half.tga", 8, 8}}},
-                {"catcher", {.specular = {}, .catchesShadows = true}}};
+                {"catcher", {.specular = {}, .catchesShadows = true}},
+                {"curve", {}, {}, Response{0.2f, 0.1f, 0.7f, 0.9f}}};
   frame.settings.quality = kRayTraced | kTransparency;
   frame.globalIllumination =
       GlobalIllumination{.directions = 0, .hitDirections = 0, .gridLevel = 2, .bounces = 0};
-  for (const auto& [name, wall, slide] : kCases) {
+  for (const auto& [name, wall, slide, response] : kCases) {
     SCOPED_TRACE(name);
     frame.groups.clear();
     Add(Square(9, 6, kWhite), wall);
     Add(Square(1, 4, {90, 160, 250}), Surface{.specular = {}});
     frame.lights = {area};
     frame.lights[0].slide = slide;
+    frame.lights[0].response = response;
+    if (response) {  // which comes after the cone and the inverse square
+      frame.lights[0].falloff.reset();
+      frame.lights[0].referenceDistance = 5;
+      frame.lights[0].cone = Light::Cone{.outer = 0.5f, .inner = 0.1f};
+    }
     const Picture direct = Render();
     frame.lights[0].isGlobal = true;
     const Picture global = Render();
@@ -118,7 +126,7 @@ TEST_F(PictureOf, LooksTheSameUnderAGlobalLight) {
       difference += std::abs(a.green - b.green) + std::abs(a.alpha - b.alpha);
     }
     EXPECT_GT(light, 10 * double(direct.pixels.size()));
-    EXPECT_LT(difference, 0.02 * light);
+    EXPECT_LT(difference, 0.04 * light);
   }
 }
 

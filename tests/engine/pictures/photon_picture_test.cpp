@@ -66,10 +66,13 @@ TEST_F(PhotonPicture, IsAsBrightBehindGlassUnderAFalloffCurve) {
   EXPECT_NEAR(Brightness(), bare, 0.05 * bare);
 }
 
+// Also where half of them is black.
 TEST_F(PhotonPicture, IsAsBrightAsGroupsThatShine) {
-  Add(Square(2, 0, kWhite), Surface{.luminosity = 255});
-  frame.groups.back().info |= kHiddenFromCamera;
-  frame.groups.back().lights = {0};
+  for (const auto& [distance, color] : {std::pair{0, kWhite}, {-1, Color{}}}) {
+    Add(Square(2, distance, color), Surface{.luminosity = 255});
+    frame.groups.back().info |= kHiddenFromCamera;
+    frame.groups.back().lights = {0};
+  }
   Light& lamp = frame.lights[0];
   lamp.area = AreaLight{.source = AreaLight::groups};
   const Photons photons = {.thousands = 400,
@@ -82,9 +85,39 @@ TEST_F(PhotonPicture, IsAsBrightAsGroupsThatShine) {
     lamp.falloff = falloff;
     lamp.photons.reset();
     const double own = Brightness();
-    EXPECT_GT(own, 0.5);
+    EXPECT_GT(own, 0.3);
     lamp.photons = photons;
     EXPECT_NEAR(Brightness(), own, 0.05 * own) << (falloff ? "with" : "without") << " a curve";
+  }
+}
+
+// The file tells the size that the lamp's record has, which such a lamp does not use.
+TEST_F(PhotonPicture, KeepsItsFileForGroupsThatShine) {
+  Add(Square(2, 0, kWhite), Surface{.luminosity = 255});
+  frame.groups.back().lights = {0};
+  frame.lights[0].area = AreaLight{.width = 7, .height = 5, .source = AreaLight::groups};
+  Settings().file = "lamp.phm";
+  Render();
+  const std::string file = folder.Read("lamp.phm");
+  const size_t area = file.find("AREA") + 8;
+  ASSERT_LT(area, kHead);
+  EXPECT_EQ(LoadBigEndian<float>(&file[area]), 7);
+  EXPECT_EQ(LoadBigEndian<float>(&file[area + 4]), 5);
+}
+
+TEST_F(PhotonPicture, IsAsBrightAsALampThatFollowsAPicture) {
+  folder.Write("green.tga", Targa(4, 4, [](int, int) { return Color{0, 255, 0}; }));
+  Light& lamp = frame.lights[0];
+  lamp.area = AreaLight{.width = 1, .height = 1, .followsGel = true};
+  lamp.gel = Gel{.picture = {"green.tga", 4, 4}, .magnification = 1};
+  const Photons photons = *lamp.photons;
+  for (const float strength : {0.1f, 0.3f, 1.0f}) {
+    lamp.intensity = strength;
+    lamp.photons.reset();
+    const double own = Brightness();
+    EXPECT_GT(own, 0.5 * strength);
+    lamp.photons = photons;
+    EXPECT_NEAR(Brightness(), own, 0.1 * own) << strength;
   }
 }
 
