@@ -15,13 +15,13 @@ enum class QuadSplit : uint32_t { none = 0, keepCorner = 1, plain = 2 };
 VertexRec* RrtnAddVertex(GroupRec* group, double x, double y, double z);  // null when there is no room
 void RrtnAddFacet(GroupRec* group, FacetRec& facet, uint32_t vertexCount, QuadSplit split);
 
-// How far the corners of a flat facet may lie beside its plane. In single precision that grows with their way
-// from the origin of their object, or from the viewer, around whom plug-ins build. A thousandth of the
-// facet's size does not show.
+// How far the corners of a flat facet may lie beside its plane. Many files end with the sixth decimal, and
+// single precision grows coarser with the way from the origin of the object, or from the viewer, around whom
+// plug-ins build. A thousandth of the facet's size does not show.
 inline double FlatnessAt(const GroupRec& group, const Point& place, double size) {
   const double* const row = group.transform[3];
   const double reach = std::max(PointLength(place), PointDistance(place, {row[0], row[1], row[2]}));
-  return std::min(2e-7 * reach, 1e-3 * size);
+  return std::min(std::max(1e-6, 2e-7 * reach), 1e-3 * size);
 }
 
 // A moving point becomes a line from where it was to where it is, thinner or darker the longer it is.

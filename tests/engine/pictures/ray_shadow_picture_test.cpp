@@ -118,6 +118,7 @@ TEST_F(RayShadowsOn, ASquareNeverComeFromItsDouble) {
       {Light::point, 1, 8e-7f, 0.5},       // a scene in metres,
       {Light::point, 1, 2e-7f, 0.05},      // with a lamp close to a wall,
       {Light::point, 0.01, 8e-7f, 0.5},    // or in a thimble
+      {Light::point, 0.001, 9e-4f, 0.5},   // whose corners have six decimals
       {Light::parallel, 100, 2e-7f, 0.5},  // in centimetres, and under the sun
       {Light::parallel, 0.01, 8e-5f, 0.5},
   };

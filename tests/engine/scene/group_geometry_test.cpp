@@ -92,6 +92,24 @@ TEST_F(GroupGeometry, RoundedCornersLieInOnePlane) {
   }
 }
 
+// A bend of a millionth is one of rounding too, unless the quadrangle is hardly larger.
+TEST_F(GroupGeometry, FineQuadranglesInMetresStayWhole) {
+  frame.settings.rayTracing = true;
+  const struct {
+    double size, bend;
+    uint32_t facets;
+  } cases[] = {{0.001, 9e-7, 1}, {0.001, 2e-6, 2}, {0.0001, 9e-7, 2}};
+  for (const auto& [size, bend, facets] : cases) {
+    Clear();
+    for (const auto& [x, y, z] : {Point{0, 0, 0}, {size, 0, 0}, {size, size, 0}, {0, size, bend}}) {
+      RrtnAddVertex(&group, x, y, z);
+    }
+    FacetRec facet = Corners(4);
+    RrtnAddFacet(&group, facet, 4, QuadSplit::none);
+    EXPECT_EQ(group.facets.count, facets) << size << ", " << bend;
+  }
+}
+
 TEST_F(GroupGeometry, VerticesStartWithTheTextureOfTheirPlace) {
   group.flags = kGroupHasTextures;
   group.mapFlags = kMapsBump;
