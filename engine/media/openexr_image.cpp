@@ -1,13 +1,17 @@
 #include <OpenEXR/ImfIO.h>
+#include <OpenEXR/ImfMultiPartInputFile.h>
 #include <OpenEXR/ImfRgbaFile.h>
+#include <OpenEXR/ImfTileDescription.h>
 
 #include <algorithm>
 #include <cstring>
 #include <stdexcept>
 #include <vector>
 
+#include "common/saturated.h"
 #include "engine/media/hdr_images.h"
 #include "engine/media/picture_file.h"
+#include "engine/media/quicktime/file_at_work.h"
 #include "engine/runtime/map_progress.h"
 
 // The library reports by exceptions; none of them leaves this file.
@@ -71,15 +75,36 @@ bool HasSoundHeader(FileSpec* file) {
   return isSound;
 }
 
+constexpr int kNoThreads = 0;
+constexpr int32_t kStripRows = 256;  // the library never packs more of them together
+
+// As soon as it opens a picture, the library makes room for a strip of it, or for a tile.
+bool AllowsStrips(FileSpec* file) {
+  ExrStream stream(file);
+  const Imf::MultiPartInputFile parts(stream, kNoThreads, false);
+  const Imf::Header& header = parts.header(0);
+  const Imath::Box2i& window = header.dataWindow();
+  const double width = double(window.max.x) - window.min.x + 1,
+               height = double(window.max.y) - window.min.y + 1;
+  double texels = width * std::min(height, double(kStripRows));
+  if (header.hasTileDescription()) {
+    const Imf::TileDescription& tile = header.tileDescription();
+    texels = std::max(texels, double(tile.xSize) * tile.ySize);
+  }
+  BfioSeek(file, 0);
+  return FileAtWork::Allows(Saturated<uint64_t>(texels * sizeof(Imf::Rgba)));
+}
+
 // ---- The picture ----
 
 template <class Read>
 bool ReadExr(FileSpec* file, Read read) {
   return ReadPictureFile(file, [&] {
+    const FileAtWork atWork(file);
     if (!HasSoundHeader(file)) return false;
     try {
+      if (!AllowsStrips(file)) return false;
       ExrStream stream(file);
-      constexpr int kNoThreads = 0;
       Imf::RgbaInputFile image(stream, kNoThreads);
       return read(image);
     } catch (...) {
@@ -105,9 +130,8 @@ void StoreTexels(const Imf::Rgba* texels, size_t count, uint8_t* pixels) {
   for (size_t i = 0; i < count; ++i) std::memcpy(pixels + i * texelBytes, texels + i, texelBytes);
 }
 
-// In strips of as many rows as the library ever packs together, or it would unpack them more than once.
+// In strips, or the library would unpack some rows more than once.
 bool ReadExrStrips(Imf::RgbaInputFile& image, const PictureInfo& info, uint8_t* pixels) {
-  constexpr int32_t kStripRows = 256;
   const Imath::V2i corner = image.dataWindow().min;
   const auto width = size_t(info.width);
   std::vector<Imf::Rgba> strip(width * size_t(std::min(info.height, kStripRows)));

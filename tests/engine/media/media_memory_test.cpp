@@ -1,3 +1,5 @@
+#include <OpenEXR/ImfRgbaFile.h>
+#include <OpenEXR/ImfTiledRgbaFile.h>
 #include <png.h>
 
 #include <fstream>
@@ -57,10 +59,30 @@ class MediaMemory : public ImportFiles {
     std::fclose(file);
     return folder.Read("text.png");
   }
+
+  // A single texel. Four bytes behind a name in its header say something else.
+  template <class File, class... Tile>
+  std::string ExrThatClaims(std::string_view name, size_t place, uint32_t number, Tile... tile) {
+    const Imf::Rgba texel;
+    {
+      Imf::Header header(1, 1);
+      header.compression() = Imf::NO_COMPRESSION;
+      File file((folder / "texel.exr").c_str(), header, Imf::WRITE_RGBA, tile...);
+      file.setFrameBuffer(&texel, 1, 1);
+      if constexpr (sizeof...(tile) == 0) {
+        file.writePixels(1);
+      } else {
+        file.writeTile(0, 0);
+      }
+    }
+    std::string bytes = folder.Read("texel.exr");
+    StoreLittleEndian(&bytes[bytes.find(name) + name.size() + place], number);
+    return bytes;
+  }
 };
 
 TEST_F(MediaMemory, StaysNearTheBudget) {
-  using namespace std::string_literals;
+  using namespace std::literals;
   const std::string withText = PackedText();
   const size_t text = withText.find("zTXt") - 4, end = text + 12 + LoadBigEndian<uint32_t>(&withText[text]);
   std::string texts = withText.substr(0, end);
@@ -88,6 +110,13 @@ TEST_F(MediaMemory, StaysNearTheBudget) {
       {"texts.png", texts, QtutImageInfo, true, 0},
       {"long.mov", movie, QtutMovieInfo, false, 13},
       {"attribute.exr", exr, ExrOpenMap, false, 0},
+      {"wide.exr", ExrThatClaims<Imf::RgbaOutputFile>("dataWindow\0box2i\0"sv, 4 + 8, 130'000'000),
+       ExrOpenMap, false, 12},
+      {"high.exr", ExrThatClaims<Imf::RgbaOutputFile>("dataWindow\0box2i\0"sv, 4 + 12, 1'000'000'000),
+       ExrOpenMap, false, 0},
+      {"tile.exr",
+       ExrThatClaims<Imf::TiledRgbaOutputFile>("tiles\0tiledesc\0"sv, 4, 130'000'000, 1, 1, Imf::ONE_LEVEL),
+       ExrOpenMap, false, 12},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
