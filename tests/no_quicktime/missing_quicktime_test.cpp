@@ -43,7 +43,7 @@ TEST(MissingQuickTime, StopsOnlyTheJobsThatNeedIt) {
   for (const char* name : {"map.tga", "map.mov", "map.pct"}) {
     folder.Write(name, test_support::MapPicture());
   }
-  for (const char* name : {"rgb8_progressive.jpg", "palette.gif"}) {
+  for (const char* name : {"rgb8_progressive.jpg", "rgb8_video.tif", "palette.gif"}) {
     folder.Write(name, test_support::FixtureBytes(name));
   }
   const struct {
@@ -51,11 +51,12 @@ TEST(MissingQuickTime, StopsOnlyTheJobsThatNeedIt) {
     Pictures pictures;
     bool isCompressed, isDone;
   } cases[] = {
-      {"map.tga", Pictures::native, false, true},   {"map.tga", Pictures::png, false, true},
-      {"map.tga", Pictures::pict, false, true},     {"map.tga", Pictures::movie, false, true},
-      {"map.tga", Pictures::movie, true, false},    {"map.tga", Pictures::pict, true, false},
-      {"map.mov", Pictures::png, false, false},     {"map.pct", Pictures::png, false, false},
-      {"palette.gif", Pictures::png, false, false}, {"rgb8_progressive.jpg", Pictures::png, false, true},
+      {"map.tga", Pictures::native, false, true},     {"map.tga", Pictures::png, false, true},
+      {"map.tga", Pictures::pict, false, true},       {"map.tga", Pictures::movie, false, true},
+      {"map.tga", Pictures::movie, true, false},      {"map.tga", Pictures::pict, true, false},
+      {"map.mov", Pictures::png, false, false},       {"map.pct", Pictures::png, false, false},
+      {"palette.gif", Pictures::png, false, false},   {"rgb8_progressive.jpg", Pictures::png, false, true},
+      {"rgb8_video.tif", Pictures::png, false, true},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(&test - cases);

@@ -25,10 +25,9 @@ struct CodecHost {
 // ---- What the library offers ----
 
 // Still pictures whose files a decoder takes whole. Of several pictures in a file the first counts.
-enum class StillCodec { bmp, gif, jpeg2000, sgi, tiff };
-enum class ColorRange { asStored, full, video };  // of brightness, for files that don't tell
+enum class StillCodec { bmp, gif, jpeg2000, sgi };
 bool StillInfo(StillCodec codec, Bytes file, PictureInfo& info);
-bool ReadStill(StillCodec codec, Bytes file, ColorRange range, const PictureInfo& info, uint8_t* pixels);
+bool ReadStill(StillCodec codec, Bytes file, const PictureInfo& info, uint8_t* pixels);
 
 struct MovieSource {
   FileSpec* file;

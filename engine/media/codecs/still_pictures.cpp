@@ -12,26 +12,18 @@ static AVCodecID IdOf(StillCodec codec) {
       return AV_CODEC_ID_JPEG2000;
     case StillCodec::sgi:
       return AV_CODEC_ID_SGI;
-    case StillCodec::tiff:
-      return AV_CODEC_ID_TIFF;
   }
   return AV_CODEC_ID_NONE;
 }
 
-static AVColorRange RangeOf(ColorRange range) {
-  if (range == ColorRange::asStored) return AVCOL_RANGE_UNSPECIFIED;
-  return range == ColorRange::full ? AVCOL_RANGE_JPEG : AVCOL_RANGE_MPEG;
-}
-
 // Null unless the whole picture is sound.
-static Ffmpeg<AVFrame> Decode(StillCodec codec, Bytes file, ColorRange range) {
+static Ffmpeg<AVFrame> Decode(StillCodec codec, Bytes file) {
   const FfmpegLog log;
   const Ffmpeg<AVCodecContext> decoder = OpenDecoder(IdOf(codec), nullptr);
   const Ffmpeg<AVPacket> packet(av_packet_alloc());
   Ffmpeg<AVFrame> decoded(av_frame_alloc());
   if (!decoder || !packet || !decoded || file.size() > INT32_MAX - AV_INPUT_BUFFER_PADDING_SIZE)
     return nullptr;
-  decoder->color_range = RangeOf(range);
   packet->data = const_cast<uint8_t*>(file.data());
   packet->size = int(file.size());
   if (avcodec_send_packet(decoder.get(), packet.get()) < 0) return nullptr;
@@ -43,14 +35,14 @@ static Ffmpeg<AVFrame> Decode(StillCodec codec, Bytes file, ColorRange range) {
 // Some formats keep what we ask for behind the pixels, so the picture is decoded to describe it.
 bool StillInfo(StillCodec codec, Bytes file, PictureInfo& info) {
   const FfmpegMemory memory;
-  const Ffmpeg<AVFrame> decoded = Decode(codec, file, ColorRange::asStored);
+  const Ffmpeg<AVFrame> decoded = Decode(codec, file);
   if (decoded) info = InfoOfFrame(*decoded, IdOf(codec));
   return decoded != nullptr;
 }
 
-bool ReadStill(StillCodec codec, Bytes file, ColorRange range, const PictureInfo& info, uint8_t* pixels) {
+bool ReadStill(StillCodec codec, Bytes file, const PictureInfo& info, uint8_t* pixels) {
   const FfmpegMemory memory;
-  const Ffmpeg<AVFrame> decoded = Decode(codec, file, range);
+  const Ffmpeg<AVFrame> decoded = Decode(codec, file);
   return decoded && CopyFrame(*decoded, info, pixels);
 }
 

@@ -113,30 +113,4 @@ bool ReadJpeg(Bytes file, const PictureInfo& info, uint8_t* pixels) {
   });
 }
 
-bool UnpackJpeg(Bytes tables, Bytes packed, const JpegPart& part, uint8_t* samples) {
-  JpegFile jpeg(packed);
-  return CallJpeg(jpeg, [&] {
-    jpeg_decompress_struct& reader = jpeg.reader;
-    jpeg_create_decompress(&reader);
-    reader.progress = &jpeg.progress;
-    if (!tables.empty()) {
-      jpeg_mem_src(&reader, tables.data(), tables.size());
-      jpeg_read_header(&reader, false);
-    }
-    jpeg_mem_src(&reader, packed.data(), packed.size());
-    jpeg_read_header(&reader, true);
-    if (int32_t(reader.image_width) != part.width || int32_t(reader.image_height) < part.rows ||
-        reader.num_components != part.samples) {
-      return false;
-    }
-    reader.jpeg_color_space = part.hasVideoColors ? JCS_YCbCr : JCS_UNKNOWN;  // the library would guess
-    reader.out_color_space = part.hasVideoColors ? JCS_RGB : JCS_UNKNOWN;
-    jpeg_start_decompress(&reader);
-    for (int32_t row = 0; row < part.rows; ++row, samples += part.width * part.samples) {
-      jpeg_read_scanlines(&reader, &samples, 1);
-    }
-    return true;
-  });
-}
-
 }  // namespace engine

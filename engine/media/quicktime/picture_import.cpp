@@ -32,7 +32,7 @@ constexpr StillFormat CodecFormat(std::string_view signature) {
           },
           [](Bytes file, const PictureInfo& info, uint8_t* pixels) {
             const CodecModule* const codecs = LoadCodecs();
-            return codecs && codecs->readStill(codec, file, ColorRange::asStored, info, pixels);
+            return codecs && codecs->readStill(codec, file, info, pixels);
           }};
 }
 

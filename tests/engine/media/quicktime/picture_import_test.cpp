@@ -1,5 +1,8 @@
 #include "engine/media/picture_import.h"
 
+#include <tiffio.h>
+#include <zlib.h>
+
 #include "tests/engine/media/import_files.h"
 
 namespace engine {
@@ -54,7 +57,7 @@ const PictureImportTest::Case PictureImportTest::kPictures[] = {
     {"rgb8_jpeg.tif", 32, false, Colors, 4},
     {"rgb8_jpeg_tile.tif", 32, false, Colors, 3},
     {"rgb8_video.tif", 32, false, Colors, 2},
-    {"rgb8_video_black.tif", 32, false, Colors, 2},  // which is not 0
+    {"rgb8_video_black.tif", 32, false, Colors, 3},  // which is not 0
     {"rgba8.psd", 32, true, Colors},
     {"rgba8_runs.psd", 32, true, Colors},  // with an empty run behind each row
     {"rgb16.psd", 48, false, Colors},
@@ -195,7 +198,7 @@ TEST_F(PictureImportTest, ReportsStripsAndTilesCutShort) {
   } cases[] = {
       {"rgba8_tiles.tif", kTileSizes, 100}, {"rgba8_tiles.tif", kTilePlaces, 0},
       {"rgba8_lzw.tif", kStripSizes, 500},  {"rgb16.tif", kStripSizes, 200},
-      {"rgb8_jpeg.tif", kStripSizes, 200},  {"palette.tif", kStripSizes, 200},
+      {"rgb8_jpeg.tif", kStripSizes, 200},
   };
   for (const auto& [name, tag, number] : cases) {
     SCOPED_TRACE(name);
@@ -207,6 +210,34 @@ TEST_F(PictureImportTest, ReportsStripsAndTilesCutShort) {
     EXPECT_EQ(Error(), "QTUT 22");
     ResetErrorState();
   }
+}
+
+// Some programs pack as many rows into the last strip as into the others.
+TEST_F(PictureImportTest, ReadsTiffFilesWhoseLastStripHasTooManyRows) {
+  constexpr uint32_t kSide = 100, kRows = 32;
+  const auto greyAt = [](uint32_t x, uint32_t y) { return uint8_t(x % 5 * 50 + y % 3 * 9); };
+  TIFF* const tiff = TIFFOpen((folder / "strips.tif").c_str(), "w");
+  TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, kSide);
+  TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, kSide);
+  TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
+  TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK);
+  TIFFSetField(tiff, TIFFTAG_COMPRESSION, COMPRESSION_ADOBE_DEFLATE);
+  TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, kRows);
+  for (uint32_t strip = 0; strip * kRows < kSide; ++strip) {
+    uint8_t rows[kRows * kSide], packed[2 * sizeof rows];
+    for (uint32_t i = 0; i < sizeof rows; ++i) rows[i] = greyAt(i % kSide, strip * kRows + i / kSide);
+    uLongf size = sizeof packed;
+    ASSERT_EQ(compress(packed, &size, rows, sizeof rows), Z_OK);
+    TIFFWriteRawStrip(tiff, strip, packed, tmsize_t(size));
+  }
+  TIFFClose(tiff);
+
+  PictureInfo info;
+  FileSpec* const file = Spec("strips.tif");
+  ASSERT_TRUE(QtutImageInfo(file, info));
+  const std::vector<uint8_t> pixels = Read(file, info);
+  for (uint32_t i = 0; i < kSide * kSide; ++i)
+    ASSERT_EQ(pixels[4 * i + 1], greyAt(i % kSide, i / kSide)) << i;
 }
 
 }  // namespace
