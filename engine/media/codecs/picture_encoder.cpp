@@ -19,6 +19,14 @@ const AVCodec* FindEncoder(uint32_t codec) {
   return avcodec_find_encoder(av_codec_get_id(tags, SwappedWord(codec)));
 }
 
+// Sorenson Video has colours for squares of four pixels, and packs blocks of 16 of them. The encoder leaves
+// out the block that begins with a cut square, which turns green.
+bool LeavesEdgeOut(const AVCodec& encoder, int32_t side) {
+  constexpr int32_t kSquare = 4, kBlock = 16 * kSquare;
+  const int32_t rest = side % kBlock;
+  return encoder.id == AV_CODEC_ID_SVQ1 && rest > 0 && rest < kSquare;
+}
+
 // ---- Pixels ----
 
 // Some store whole blocks, and leave it to the movie to say how much of them is seen.
@@ -163,6 +171,7 @@ bool CanCompress(uint32_t codec, int32_t width, int32_t height) {
   const FfmpegLog log;
   const AVCodec* const encoder = FindEncoder(codec);
   if (!encoder || width == 0) return encoder;
+  if (LeavesEdgeOut(*encoder, width) || LeavesEdgeOut(*encoder, height)) return false;
   const MoviePicture picture = {.codec = codec, .width = width, .height = height};
   return OpenEncoder(*encoder, FormatForEncoder(*encoder, picture), width, height, 0) != nullptr;
 }

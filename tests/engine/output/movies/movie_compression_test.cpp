@@ -1,3 +1,4 @@
+#include "engine/output/movies/movie_compressors.h"
 #include "engine/output/movies/movies.h"
 #include "tests/engine/output/movies/movie_tracks.h"
 #include "tests/engine/output/output_pictures.h"
@@ -168,6 +169,27 @@ TEST_F(MovieCompression, OtherProgramsSeeNearlyWhatWasRendered) {
       }
       EXPECT_LT(std::sqrt(sum / 3 / test.width / test.height), test.distance);
     }
+  }
+}
+
+// Sorenson Video keeps all colours of a size, or refuses it before the first frame.
+TEST_F(MovieCompression, NoEdgeTurnsGreen) {
+  for (int width = 60; width <= 70; ++width) {
+    SCOPED_TRACE(width);
+    CheckCodec({.codec = FourCC("SVQ1")}, width, 64, nullptr);
+    ASSERT_EQ(errors.AbortFlag, width > 64 && width < 68);
+    if (errors.AbortFlag) {
+      EXPECT_TRUE(errors.message.View().ends_with("(SVQ1) for " + std::to_string(width) + " x 64"));
+      ResetErrorState();
+      continue;
+    }
+    AnioDelete(Spec("movie.mov"));
+    AnioDelete(Spec("frames"));
+    SetPicture(width, 64, 24);
+    WritePicture("frames", [](int, int) { return WordOfColor(kOpaqueWhite); });
+    EXPECT_TRUE(Compress({FourCC("SVQ1"), 24, 0, 0}));
+    const std::vector<MovieTrack> tracks = ReadMovie(folder / "movie.mov");
+    for (const ColorARGB& pixel : tracks[0].pictures[0].pixels) ASSERT_GT(pixel.red, 240);
   }
 }
 
