@@ -7,9 +7,9 @@
 #include "engine/control/control_header.h"
 #include "engine/frame/frame_render.h"
 #include "engine/frame/frame_settings.h"
-#include "engine/lighting/shadow_buffers/shadow_buffers.h"
 #include "engine/maps/images/map_cache.h"
 #include "engine/maps/pages/page_cache.h"
+#include "engine/maps/pages/shadow_buffer_record.h"
 #include "engine/output/commands/frame_effects.h"
 #include "engine/output/layers/layer_sets.h"
 #include "engine/output/layers/layered_document.h"
@@ -309,20 +309,18 @@ static void ExecuteCommands() {
   }
 }
 
-// For later runs. What fails here costs these some time, and not this one its pictures.
-static void KeepPages() {
-  const Kept wasQuiet(errors.QuietFlag), wasStopped(errors.AbortFlag);
-  errors.QuietFlag = true;
-  CacbFlushAll();
-  CacbSavePageFile();
-}
-
+// All pictures are there, or the run has stopped before. What fails from here on, or what the host stops,
+// costs later runs some time, and this one nothing.
 static void EndAnimation() {
+  const Kept wasQuiet(errors.QuietFlag);
+  const bool wasStopped = errors.AbortFlag;
+  errors.QuietFlag = true;
   CallHost();  // due or not, to show how it ended
   TrtnDropUnusedMaps();
   ShdoDropUnusedBuffers();
-  KeepPages();
-  FreeAnimationFiles();
+  CacbFlushAll();
+  CacbSavePageFile();
+  errors.AbortFlag = wasStopped || errors.hasCaughtException;
 }
 
 void CtrlRunCommands() {
@@ -334,6 +332,7 @@ void CtrlRunCommands() {
     CacbLoadPageFile();
     ExecuteCommands();
     EndAnimation();
+    FreeAnimationFiles();
   }
   if (run.effects.active) errors.AbortFlag ? EFXSinkAbort() : EFXSinkFinish();
 }

@@ -56,9 +56,8 @@ static bool Run(const InterfaceRec& record) {
 }
 
 static void TellHostOutcome(InterfaceRec& record) {
-  if (!errors.AbortFlag) return;
-  if (errors.number == 0) {
-    record.abort = 1;
+  if (!errors.AbortFlag || errors.number == 0) {
+    record.abort = errors.AbortFlag;  // a request that came when all was done has stopped nothing
     return;
   }
   record.errorNumber = errors.number;

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "common/four_char_code.h"
-#include "engine/lighting/shadow_buffers/shadow_buffers.h"
 #include "engine/media/texel_formats.h"
 #include "engine/runtime/buffered_file.h"
 #include "engine/runtime/heaps.h"
@@ -93,7 +92,7 @@ bool ShdoReadShadowFile(ShadowBufferRec& buffer, FileSpec* file) {
   if (!BfioOpenRead(file)) return false;
   if (ReadHeader(buffer, file) && AllocateBufferPages(buffer, kTag, 5)) ReadDepths(buffer, file);
   BfioCloseRead(file);
-  return !errors.AbortFlag;
+  return buffer.isFromFile = !errors.AbortFlag;
 }
 
 }  // namespace engine

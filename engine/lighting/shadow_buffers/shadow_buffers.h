@@ -13,16 +13,4 @@ bool ShdoFindShadowBuffer(ShadowSettingsRec& settings);
 bool ShdoAttachShadowBuffer(ShadowSettingsRec& settings);
 void ShdoCloseShadowFile(ShadowSettingsRec& settings);
 
-void ShdoDropBuffersOfFile(const FileSpec* file);
-void ShdoDropUnusedBuffers();
-void ShdoFreeShadowBuffer(ShadowBufferRec* buffer);
-
-// An entry for the file, used in this frame and without pages. Null and reported as the tag's error 1 when
-// there is no memory.
-ShadowBufferRec* NewShadowBuffer(const FileSpec* file, uint32_t moduleTag);
-
-// Pages for a buffer with its rectangle, all still empty. False and reported under the tag when there is no
-// memory.
-bool AllocateBufferPages(ShadowBufferRec& buffer, uint32_t moduleTag, int32_t errorNumber);
-
 }  // namespace engine

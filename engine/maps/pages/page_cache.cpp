@@ -169,8 +169,11 @@ bool CacbGiveMemory() {
   return true;
 }
 
-// In the order of the file where there is memory to sort them.
+// In the order of the file where there is memory to sort them, and until the host has enough of it.
 static void WriteAllBack() {
+  const auto writeInTurn = [](PageFrame* pageFrame) {
+    if (CheckHostCallback()) WriteBack(*pageFrame);
+  };
   using Frames = std::unique_ptr<PageFrame*[], decltype(&EngineFree)>;
   const Frames frames(static_cast<PageFrame**>(EngineAlloc(cache.used.count * sizeof(PageFrame*))),
                       EngineFree);
@@ -179,9 +182,9 @@ static void WriteAllBack() {
     for (PageFrame* pageFrame = cache.used.head; pageFrame; pageFrame = pageFrame->next) *end++ = pageFrame;
     std::sort(frames.get(), end,
               [](auto* a, auto* b) { return a->owner->FileOffset() < b->owner->FileOffset(); });
-    std::for_each(frames.get(), end, [](PageFrame* pageFrame) { WriteBack(*pageFrame); });
+    std::for_each(frames.get(), end, writeInTurn);
   }
-  for (PageFrame* pageFrame = cache.used.head; pageFrame; pageFrame = pageFrame->next) WriteBack(*pageFrame);
+  for (PageFrame* pageFrame = cache.used.head; pageFrame; pageFrame = pageFrame->next) writeInTurn(pageFrame);
 }
 
 void CacbFlushAll() {

@@ -4,6 +4,7 @@
 #include "engine/maps/images/map_cache.h"
 #include "engine/maps/pages/page_cache.h"
 #include "engine/maps/pages/page_directory.h"
+#include "engine/maps/pages/shadow_buffer_record.h"
 #include "engine/runtime/error_state.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/kept.h"
@@ -39,6 +40,7 @@ static bool GiveDiskRoom() {
   const Kept wasQuiet(errors.QuietFlag), wasStopped(errors.AbortFlag);
   errors.QuietFlag = true;
   TrtnDropPastMaps();
+  ShdoDropPastBuffers();
   FileSpec* const file = run.settings.cachePageFile;
   InvalidateHeader(file);
   bool hasGiven = false;

@@ -27,6 +27,20 @@ struct ShadowBufferRec {
   Rect rect;               // within the light's picture
   uint32_t tilesAcross = 0;
   LastUse lastUse;
+  bool isFromFile = false;  // read in this run, and can be read again
 };
+
+// An entry for the file, used in this frame and without pages. Null and reported as the tag's error 1 when
+// there is no memory.
+ShadowBufferRec* NewShadowBuffer(const FileSpec* file, uint32_t moduleTag);
+
+// Pages for a buffer with its rectangle, all still empty. False and reported under the tag when there is no
+// memory.
+bool AllocateBufferPages(ShadowBufferRec& buffer, uint32_t moduleTag, int32_t errorNumber);
+
+void ShdoFreeShadowBuffer(ShadowBufferRec* buffer);
+void ShdoDropBuffersOfFile(const FileSpec* file);
+void ShdoDropUnusedBuffers();  // which this run doesn't use
+void ShdoDropPastBuffers();    // which this frame doesn't use, but for those that have no file
 
 }  // namespace engine

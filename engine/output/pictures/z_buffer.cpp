@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "common/four_char_code.h"
-#include "engine/lighting/shadow_buffers/shadow_buffers.h"
+#include "engine/maps/pages/shadow_buffer_record.h"
 #include "engine/media/texel_formats.h"
 #include "engine/output/pictures/pixel_kinds.h"
 

@@ -202,7 +202,8 @@ TEST_P(JobFiles, AStopLeavesWholeFilesAndNoOthers) {
     renderer.Run(Compose({"", Pictures::pict}, temporary));
     whole.push_back(renderer.folder.Read("2"));
   }
-  for (int turn = 0; turn < turns; turn += turns / 50 + 1) {
+  const int lastTurn = turns - 1;  // all is done then
+  for (int turn = 0; turn < lastTurn; turn += turns / 50 + 1) {
     renderer.folder.Write("2", "yesterday's");
     const EngineRun run =
         renderer.Run(control, [=](int now, InterfaceRec& host) { host.abort = now >= turn; });

@@ -139,6 +139,34 @@ TEST(Run, StopsWhenTheHostAsksForIt) {
   ExpectClean(RunEngine(folder, EmptyAnimation()));
 }
 
+// The host has its turn when the last picture is there, and then while maps are kept for later runs.
+TEST(Run, IsDoneWhenTheHostStopsItAfterTheLastPicture) {
+  static int turns, stopAt;
+  for (stopAt = 0; stopAt < 4; ++stopAt) {
+    turns = 0;
+    TemporaryFolder folder;
+    folder.Write("cube.geo", test_support::CubeGeometry());
+    folder.Write("picture.tga", test_support::MapPicture());
+    ControlFile job;
+    job.pictures = scene_writer::Pictures::png;
+    job.Init({.output = "out"});
+    job.Main("out", test_support::MapFrame());
+    job.Quit();
+    ExpectClean(RunEngine(folder, job.Compose(), [](InterfaceRec& record) {
+      hostRecord = &record;
+      record.callbackDue = 0;
+      record.progressCallback = [] {
+        hostRecord->callbackDue = 1;
+        hostRecord->abort = ++turns == stopAt;
+      };
+    }));
+    EXPECT_TRUE(folder.Has("out"));
+    const bool isStopped = stopAt > 0 && stopAt <= turns;
+    EXPECT_EQ(folder.Has("CachePageFile"), !isStopped);
+    EXPECT_GE(turns, isStopped ? stopAt : 2);
+  }
+}
+
 TEST(Run, LeavesTheNextJobThatSomebodyHasPutInItsPlace) {
   static TemporaryFolder folder;
   const EngineRun run = RunEngine(folder, EmptyAnimation(), [](InterfaceRec& record) {

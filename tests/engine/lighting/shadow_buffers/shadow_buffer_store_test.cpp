@@ -7,6 +7,7 @@
 #include "engine/runtime/frame_state.h"
 #include "engine/runtime/vector_math.h"
 #include "tests/engine/maps/cache_run.h"
+#include "tests/support/file_size_limit.h"
 #include "tests/support/shadow_buffer_file.h"
 
 using namespace engine;
@@ -117,6 +118,31 @@ TEST_F(ShadowBuffers, AreReadOnceUntilTheirFileIsWrittenOrARunDoesWithoutThem) {
   EXPECT_EQ(pageDirectory.shadowBuffers.count, 0u);
   EndRun();
   EXPECT_EQ(Error(), "");
+}
+
+// One that was rendered lies nowhere else.
+TEST_F(ShadowBuffers, OfPastFramesLeaveAFullDiskIfTheyHaveAFile) {
+  folder.Write("shadow", ShadowBufferFile{.right = 70, .bottom = 70, .depthAt = Pattern}.Content());
+  BeginRun();
+  Attached("shadow");
+  ShadowSettingsRec rendered = SettingsOf("rendered");
+  const ShadowBufferRec* const buffer = NewShadowBuffer(rendered.file, 0);
+  const auto fillDisk = [&] {
+    const test_support::FileSizeLimit full(1);
+    AnioCreateWrite(rendered.file);
+    AnioWrite(rendered.file, "picture", 7);
+    AnioClose(rendered.file);
+    ResetErrorState();
+  };
+  fillDisk();
+  EXPECT_EQ(pageDirectory.shadowBuffers.count, 2u);  // the frame uses both
+  ++run.animation.frameCounter;
+  fillDisk();
+  EXPECT_EQ(pageDirectory.shadowBuffers.count, 1u);
+  EXPECT_EQ(pageDirectory.shadowBuffers.head, buffer);
+  ExpectPattern(Attached("shadow"), DepthAt);
+  ShdoCloseShadowFile(rendered);
+  EndRun();
 }
 
 TEST_F(ShadowBuffers, AreReadAnewWhenSomebodyHasReplacedTheirFile) {

@@ -4,7 +4,7 @@
 #include <limits>
 #include <set>
 
-#include "engine/lighting/shadow_buffers/shadow_buffers.h"
+#include "engine/maps/pages/shadow_buffer_record.h"
 #include "engine/output/pixels/pixel_sampling.h"
 #include "tests/engine/maps/map_files.h"
 
