@@ -91,11 +91,12 @@ bool CSwatchDisplay::MouseWithin() {
   return true;
 }
 
-// A second click soon after the first one comes as a double click, which doesn't tell its button.
+// A second click soon after the first one comes as a double click, which doesn't tell its button. The first one
+// may have been beside the display.
 bool CSwatchDisplay::DoMouseDown(FWEvent& event) {
   const bool isDoubleClick = event.message != 0;
-  if (isDoubleClick && wasContextClick) return DoContextClick(event);
-  wasContextClick = false;
+  if (isDoubleClick && event.when < contextClickEnd) return DoContextClick(event);
+  contextClickEnd = 0;
   const int32_t index = HitTest(event.localPoint);
   if (index == kEmptyCell) AddColor();
   if (index >= 0) PickColors(index, event.localPoint);
@@ -103,7 +104,7 @@ bool CSwatchDisplay::DoMouseDown(FWEvent& event) {
 }
 
 bool CSwatchDisplay::DoContextClick(FWEvent& event) {
-  wasContextClick = true;
+  contextClickEnd = event.when + FWGetDoubleClickTicks();
   if (swatch->colors.size() <= 1) return true;
   const int32_t index = HitTest(event.localPoint);
   if (index == kEmptyCell) AddColor();

@@ -33,7 +33,7 @@ class CSwatchDisplay : public FWView {
   CSwatch* swatch = nullptr;
   Scroller* scroller = nullptr;  // owned by the window, as the display itself
   int32_t firstRow = 0;
-  bool wasContextClick = false;  // the last click here
+  int64_t contextClickEnd = 0;  // ticks; a double click before belongs to the right button
   const FWCursorHandle pickCursor = FWLoadColorCursor(11001);
   const FWCursorHandle addCursor = FWLoadColorCursor(11002);
   const FWCursorHandle deleteCursor = FWLoadColorCursor(11003);

@@ -196,6 +196,17 @@ TEST_F(SwatchPageTest, ColorsComeAndGo) {
   EXPECT_TRUE(window.changes.empty());  // nothing was picked
 }
 
+// The first click of the double one may have been beside the colours.
+TEST_F(SwatchPageTest, TheLeftButtonNeverRemovesAColor) {
+  using desktop::MouseButton;
+  side.Press(Cell(0, 0), MouseButton::right).Release(MouseButton::right).PassTime(1000);
+  side.Press(Cell(1, 0), MouseButton::left, true).Release();
+  application.Run();
+  EXPECT_EQ(window.changes.size(), 2u);  // it picks one
+  SwatchPicker::StoreSwatches();
+  EXPECT_EQ(Stored().Get(0)->colors.size(), 255u);
+}
+
 TEST_F(SwatchPageTest, NamesAreUniqueAndShort) {
   std::string longest;
   while (longest.size() < 2 * 31) longest += "\u00e9";

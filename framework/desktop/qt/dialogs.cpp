@@ -33,6 +33,7 @@ void ShowCentred(QDialog& dialog, const QRect& around) {
     dialog.move(outside.topLeft());
     KeepOnScreen(dialog);
   };
+  dialog.setModal(true);  // now: once it is shown, exec() comes too late for the windows behind
   dialog.show();
   place();
   WhenItHasABorder(dialog, place);

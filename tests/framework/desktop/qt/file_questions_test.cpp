@@ -86,6 +86,16 @@ TEST_F(FileQuestionsTest, AnswersOnlyFilesThatExist) {
             (Files{folder / "old.pxq", folder / "notes.txt"}));
 }
 
+TEST_F(FileQuestionsTest, TakesTheClicksFromTheFrameBehind) {
+  side->PlaceFrame({0, 0, 1000, 700});
+  ReadWhile(Begin("true"));
+  messages.clear();
+  Ask(existingFiles,
+      "xdotool mousemove " + PlaceInFrame(5, 5) + " click 1; " + FocusOn("Open") + Press("Escape"));
+  ReadWhile(Begin("true"));
+  for (const Message& message : messages) EXPECT_NE(message.kind, Message::Kind::mouseDown);
+}
+
 TEST_F(FileQuestionsTest, ShowsControlsOfTheProgramAndTellsWhatHappens) {
   using Kind = FileQuestion::Control::Kind;
   ImageBuffer picture(FWRect(0, 0, 60, 12));
