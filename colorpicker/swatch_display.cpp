@@ -91,8 +91,8 @@ bool CSwatchDisplay::MouseWithin() {
   return true;
 }
 
-// A second click soon after the first one comes as a double click, which doesn't tell its button. The first one
-// may have been beside the display.
+// A second click soon after the first one comes as a double click, which doesn't tell its button. The first
+// one may have been beside the display.
 bool CSwatchDisplay::DoMouseDown(FWEvent& event) {
   const bool isDoubleClick = event.message != 0;
   if (isDoubleClick && event.when < contextClickEnd) return DoContextClick(event);
