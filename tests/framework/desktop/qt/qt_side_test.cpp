@@ -110,14 +110,15 @@ TEST_F(QtInputTest, TellsKeysByNumberAndWhatTheyType) {
 
 TEST_F(QtInputTest, TellsModifiersThatWentDownInAnotherProgram) {
   const std::string leave = "xdotool windowfocus $(xdotool search --maxdepth 0 ''); sleep 0.1; ",
-                    comeBack = "xdotool search --onlyvisible --name House windowfocus; sleep 0.1; ";
+                    comeBack = "xdotool search --onlyvisible --name House windowfocus; sleep 0.1; ",
+                    outside = "mousemove 5 5 ";  // or the frame would get the keys
   const struct {
     std::string acts;
     int32_t modifier;
   } cases[] = {
       {leave + "xdotool keydown ctrl; " + comeBack + "xdotool key s keyup ctrl", keys::kControl},
-      {leave + "xdotool mousemove " + PlaceInFrame(10, 20) + " keydown shift click 1 keyup shift mousemove " +
-           PlaceInFrame(20, 20),
+      {leave + "xdotool " + outside + "keydown shift mousemove " + PlaceInFrame(10, 20) + " click 1 " +
+           outside + "keyup shift mousemove " + PlaceInFrame(20, 20),
        keys::kShift},
   };
   for (const auto& [acts, modifier] : cases) {
