@@ -9,9 +9,9 @@
 #include <vector>
 
 #include "common/saturated.h"
+#include "engine/media/file_at_work.h"
 #include "engine/media/hdr_images.h"
 #include "engine/media/picture_file.h"
-#include "engine/media/quicktime/file_at_work.h"
 #include "engine/runtime/map_progress.h"
 
 // The library reports by exceptions; none of them leaves this file.

@@ -35,19 +35,21 @@ RayContextRec& BeginShadowRay(ShadingSampleRec& sample, const LightRec& light, c
   return ray;
 }
 
-// A quadrangle that only rounding bends is flat to its samples, but two triangles to rays. One of them may
-// stand over the samples, which shows where another facet lies in the same place.
+// A quadrangle that only rounding bends is flat to its samples, but two triangles to rays. Those of another
+// one in the same place, or beside it, may stand over the samples, though none rises further than rounding
+// does.
 static bool IsStillAtStart(const RayContextRec& ray) {
-  const FacetRec *start = ray.startFacet, &facet = *ray.hit.facet;
+  const FacetRec *const start = ray.startFacet, &facet = *ray.hit.facet;
   const int startCorners = start ? start->VertexCount() : 0;
   if (startCorners < 3 || std::max(startCorners, facet.VertexCount()) < 4) return false;
-  const double size = PointDistance(facet.vertex[0]->InSpace(), facet.vertex[2]->InSpace());
+  const double size = PointDistance(start->vertex[0]->InSpace(), start->vertex[2]->InSpace());
   const double most =
-      2 * (FlatnessAt(*start->group, ray.origin, size) + FlatnessAt(*facet.group, ray.origin, size));
-  const auto& [x, y, z, offset] = facet.plane;
-  for (int i = 0; i < startCorners; ++i) {
-    const Point& corner = start->vertex[i]->InSpace();
-    if (!(std::fabs(PointDot({x, y, z}, corner) + offset) <= most)) return false;
+      2 * FlatnessAt(*start->group, ray.origin, size);  // corners may have more than the sample
+  const auto& [x, y, z, offset] = start->plane;
+  const double side = PointDot({x, y, z}, ray.direction) < 0 ? -1 : 1;
+  for (int i = 0; i < facet.VertexCount(); ++i) {
+    const double height = PointDot({x, y, z}, facet.vertex[i]->InSpace()) + offset;
+    if (!(side * height <= most)) return false;
   }
   return true;
 }

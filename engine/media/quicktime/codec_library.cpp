@@ -1,7 +1,7 @@
 #include "engine/media/quicktime/codec_library.h"
 
+#include "engine/media/file_at_work.h"
 #include "engine/media/quicktime.h"
-#include "engine/media/quicktime/file_at_work.h"
 #include "engine/runtime/map_progress.h"
 #include "platform/shared_library.h"
 

@@ -1,8 +1,8 @@
 #include "common/four_char_code.h"
+#include "engine/media/file_at_work.h"
 #include "engine/media/picture_import.h"
 #include "engine/media/quicktime.h"
 #include "engine/media/quicktime/codec_library.h"
-#include "engine/media/quicktime/file_at_work.h"
 #include "engine/runtime/file_spec.h"
 
 namespace engine {

@@ -4,10 +4,10 @@
 #include <string_view>
 
 #include "common/four_char_code.h"
+#include "engine/media/file_at_work.h"
 #include "engine/media/png_reader.h"
 #include "engine/media/psd_reader.h"
 #include "engine/media/quicktime/codec_library.h"
-#include "engine/media/quicktime/file_at_work.h"
 #include "engine/media/quicktime/jpeg_reader.h"
 #include "engine/media/quicktime/tiff_reader.h"
 #include "engine/runtime/error_state.h"

@@ -7,7 +7,7 @@
 #include <cstdio>
 #include <memory>
 
-#include "engine/media/quicktime/file_at_work.h"
+#include "engine/media/file_at_work.h"
 #include "engine/media/stored_colors.h"
 #include "engine/runtime/map_progress.h"
 

@@ -126,7 +126,7 @@ TEST_F(PictureOf, LooksTheSameUnderAGlobalLight) {
       difference += std::abs(a.green - b.green) + std::abs(a.alpha - b.alpha);
     }
     EXPECT_GT(light, 10 * double(direct.pixels.size()));
-    EXPECT_LT(difference, 0.04 * light);
+    EXPECT_LT(difference, (response ? 0.04 : 0.02) * light);
   }
 }
 

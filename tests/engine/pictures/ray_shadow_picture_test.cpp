@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "examples/shapes.h"
 #include "tests/engine/pictures/picture_of.h"
 
 // Shadows that rays find in whole pictures.
@@ -139,5 +140,30 @@ TEST_F(RayShadowsOn, ASquareNeverComeFromItsDouble) {
     frame.groups.clear();
     Add(square, Surface{.specular = {}});
     EXPECT_EQ(single.pixels, Render().pixels);
+  }
+}
+
+// Nor from the next one, where six decimals bend a fine mesh: it looks as if it were made of triangles.
+TEST_F(RayShadowsOn, ABallOfQuadranglesNeverComeFromItself) {
+  constexpr double kRadius = 0.025;
+  Mesh ball = shapes::Sphere(kRadius, 200, kWhite);
+  for (Vector& corner : ball.vertices) {
+    corner.z += 4 * kRadius;
+    for (double* const value : {&corner.x, &corner.y, &corner.z}) *value = std::round(*value * 1e6) / 1e6;
+  }
+  frame.settings.width = frame.settings.height = 400;
+  frame.camera.projection.scale = 600;
+  frame.camera.nearDistance = 0.001;
+  frame.lights = {
+      {.kind = Light::point, .placement = At({2 * kRadius, 2 * kRadius, 0}), .rayShadows = RayShadows()}};
+  const auto render = [&](uint8_t split) {
+    for (Mesh::Facet& facet : ball.facets) facet.split = split;
+    frame.groups.clear();
+    Add(ball, Surface{.specular = {}});
+    return Render();
+  };
+  const Picture triangles = render(2), quadrangles = render(0);
+  for (size_t i = 0; i < triangles.pixels.size(); ++i) {
+    ASSERT_NEAR(quadrangles.pixels[i].red, triangles.pixels[i].red, 6) << i;
   }
 }

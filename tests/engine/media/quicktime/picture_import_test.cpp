@@ -144,16 +144,24 @@ enum TiffTag : uint16_t {
   kBits = 258,
   kPacking = 259,
   kColors = 262,
+  kBitOrder = 266,
   kStripSizes = 279,
+  kPrediction = 317,
   kTilePlaces = 324,
   kTileSizes = 325,
+  kVideoParts = 530,  // pixels that share their colours
 };
+
+size_t EntryOf(const std::string& file, TiffTag tag) {
+  size_t entry = LoadLittleEndian<uint32_t>(&file[4]) + 2;
+  while (LoadLittleEndian<uint16_t>(&file[entry]) != tag) entry += 12;
+  return entry;
+}
 
 // Sets the tag's first number.
 std::string WithTag(std::string file, TiffTag tag, uint16_t number) {
   constexpr uint16_t kShort = 3;
-  size_t entry = LoadLittleEndian<uint32_t>(&file[4]) + 2;
-  while (LoadLittleEndian<uint16_t>(&file[entry]) != tag) entry += 12;
+  const size_t entry = EntryOf(file, tag);
   const size_t size = LoadLittleEndian<uint16_t>(&file[entry + 2]) == kShort ? 2 : 4;
   const bool isHere = LoadLittleEndian<uint32_t>(&file[entry + 4]) * size <= 4;
   StoreLittleEndian(&file[isHere ? entry + 8 : LoadLittleEndian<uint32_t>(&file[entry + 8])], number);
@@ -203,6 +211,26 @@ TEST_F(PictureImportTest, ReportsStripsAndTilesCutShort) {
   for (const auto& [name, tag, number] : cases) {
     SCOPED_TRACE(name);
     FileSpec* file = Stored("cut", WithTag(test_support::FixtureBytes(name), tag, number));
+    PictureInfo info;
+    ASSERT_TRUE(QtutImageInfo(file, info));
+    std::vector<uint8_t> pixels(info.Size());
+    EXPECT_FALSE(QtutReadImage(file, info, pixels.data()));
+    EXPECT_EQ(Error(), "QTUT 22");
+    ResetErrorState();
+  }
+}
+
+// The library would ignore them, and show something else.
+TEST_F(PictureImportTest, ReportsTiffFilesWithDamagedTags) {
+  const struct {
+    const char* name;
+    TiffTag tag;
+  } cases[] = {{"rgba8_lzw.tif", kPrediction}, {"rgb16.tif", kBitOrder}, {"rgb8_video.tif", kVideoParts}};
+  for (const auto& [name, tag] : cases) {
+    SCOPED_TRACE(name);
+    std::string bytes = test_support::FixtureBytes(name);
+    StoreLittleEndian(&bytes[EntryOf(bytes, tag) + 4], uint32_t{100});  // numbers
+    FileSpec* file = Stored("damaged", bytes);
     PictureInfo info;
     ASSERT_TRUE(QtutImageInfo(file, info));
     std::vector<uint8_t> pixels(info.Size());
