@@ -24,6 +24,17 @@ class PictureImportTest : public ImportFiles {
     EXPECT_TRUE(QtutReadImage(file, info, pixels.data()));
     return pixels;
   }
+
+  // Seen only when the pixels are read.
+  void ExpectDamage(const std::string& bytes) {
+    FileSpec* file = Stored("damaged", bytes);
+    PictureInfo info;
+    ASSERT_TRUE(QtutImageInfo(file, info));
+    std::vector<uint8_t> pixels(info.Size());
+    EXPECT_FALSE(QtutReadImage(file, info, pixels.data()));
+    EXPECT_EQ(Error(), "QTUT 22");
+    ResetErrorState();
+  }
 };
 
 const PictureImportTest::Case PictureImportTest::kPictures[] = {
@@ -210,13 +221,7 @@ TEST_F(PictureImportTest, ReportsStripsAndTilesCutShort) {
   };
   for (const auto& [name, tag, number] : cases) {
     SCOPED_TRACE(name);
-    FileSpec* file = Stored("cut", WithTag(test_support::FixtureBytes(name), tag, number));
-    PictureInfo info;
-    ASSERT_TRUE(QtutImageInfo(file, info));
-    std::vector<uint8_t> pixels(info.Size());
-    EXPECT_FALSE(QtutReadImage(file, info, pixels.data()));
-    EXPECT_EQ(Error(), "QTUT 22");
-    ResetErrorState();
+    ExpectDamage(WithTag(test_support::FixtureBytes(name), tag, number));
   }
 }
 
@@ -230,13 +235,7 @@ TEST_F(PictureImportTest, ReportsTiffFilesWithDamagedTags) {
     SCOPED_TRACE(name);
     std::string bytes = test_support::FixtureBytes(name);
     StoreLittleEndian(&bytes[EntryOf(bytes, tag) + 4], uint32_t{100});  // numbers
-    FileSpec* file = Stored("damaged", bytes);
-    PictureInfo info;
-    ASSERT_TRUE(QtutImageInfo(file, info));
-    std::vector<uint8_t> pixels(info.Size());
-    EXPECT_FALSE(QtutReadImage(file, info, pixels.data()));
-    EXPECT_EQ(Error(), "QTUT 22");
-    ResetErrorState();
+    ExpectDamage(bytes);
   }
 }
 
