@@ -1,6 +1,5 @@
 #include "engine/raytracing/shadow_rays.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "engine/raytracing/hit_shading.h"
@@ -9,7 +8,6 @@
 #include "engine/raytracing/shadow_steps.h"
 #include "engine/raytracing/tree/bsp_tree.h"
 #include "engine/runtime/vector_math.h"
-#include "engine/scene/group_geometry.h"
 
 namespace engine {
 
@@ -35,23 +33,25 @@ RayContextRec& BeginShadowRay(ShadingSampleRec& sample, const LightRec& light, c
   return ray;
 }
 
+static Point NormalOf(const FacetRec& facet) { return {facet.plane[0], facet.plane[1], facet.plane[2]}; }
+
+static double DistanceFrom(const FacetRec& facet, const Point& point) {
+  return std::fabs(PointDot(NormalOf(facet), point) + facet.plane[3]);
+}
+
+static double BendOf(const FacetRec& facet) {
+  return facet.VertexCount() == 4 ? DistanceFrom(facet, facet.vertex[3]->InSpace()) : 0;
+}
+
 // A quadrangle that only rounding bends is flat to its samples, but two triangles to rays. Those of another
-// one in the same place, or beside it, may stand over the samples, though none rises further than rounding
-// does.
+// one in the same place, or beside it, may stand over the samples by as much as both are bent, or a little
+// more. They take no light that comes to the same side of both.
 static bool IsStillAtStart(const RayContextRec& ray) {
   const FacetRec *const start = ray.startFacet, &facet = *ray.hit.facet;
-  const int startCorners = start ? start->VertexCount() : 0;
-  if (startCorners < 3 || std::max(startCorners, facet.VertexCount()) < 4) return false;
-  const double size = PointDistance(start->vertex[0]->InSpace(), start->vertex[2]->InSpace());
-  const double most =
-      2 * FlatnessAt(*start->group, ray.origin, size);  // corners may have more than the sample
-  const auto& [x, y, z, offset] = start->plane;
-  const double side = PointDot({x, y, z}, ray.direction) < 0 ? -1 : 1;
-  for (int i = 0; i < facet.VertexCount(); ++i) {
-    const double height = PointDot({x, y, z}, facet.vertex[i]->InSpace()) + offset;
-    if (!(side * height <= most)) return false;
-  }
-  return true;
+  if (!start || start->VertexCount() < 3) return false;
+  if (!(DistanceFrom(*start, ray.hit.point) < 2 * (BendOf(*start) + BendOf(facet)))) return false;
+  const Point own = NormalOf(*start), other = NormalOf(facet);
+  return PointDot(own, ray.direction) * PointDot(other, ray.direction) * PointDot(own, other) > 0;
 }
 
 bool PassSurface(RayContextRec& ray, const LightRec& light, Color3& passing) {

@@ -67,6 +67,15 @@ static void RrtnSplitQuad(const FacetRec& quad, bool plain) {
   ++frame.counters.bentFacets;
 }
 
+// How far the corners of a flat facet may lie beside its plane. Many files end with the sixth decimal, and
+// single precision grows coarser with the way from the origin of the object, or from the viewer, around whom
+// plug-ins build. A thousandth of the facet's size does not show.
+static double FlatnessAt(const GroupRec& group, const Point& place, double size) {
+  const double* const row = group.transform[3];
+  const double reach = std::max(PointLength(place), PointDistance(place, {row[0], row[1], row[2]}));
+  return std::min(std::max(1e-6, 2e-7 * reach), 1e-3 * size);
+}
+
 static bool RrtnQuadIsPlanar(const FacetRec& quad) {
   const Point &a = quad.vertex[0]->position, &b = quad.vertex[1]->position, &c = quad.vertex[2]->position,
               &d = quad.vertex[3]->position;

@@ -84,10 +84,14 @@ TEST_F(RayShadowsOn, ABodyBeginBehindItsRoundSide) {
 // its shadow, and far from the origin too nothing shadows itself.
 TEST_F(RayShadowsOn, AGroundFallFromAnyHeight) {
   frame.lights = {{.rayShadows = RayShadows()}};
-  Add(Square(1e4, 1, kWhite), Surface());
-  Add(Square(0.15, 0.99, kWhite), Surface());
-  frame.groups.back().info |= kHiddenFromCamera;
-  EXPECT_EQ(MiddleGrey(), 0);
+  for (const double height : {1e-2, 1e-4, 3e-6}) {
+    frame.groups.clear();
+    Add(Square(1e4, 1, kWhite), Surface());
+    frame.groups.back().placement = At({1e3, 0, 0});
+    Add(Square(0.15, 1 - height, kWhite), Surface());
+    frame.groups.back().info |= kHiddenFromCamera;
+    EXPECT_EQ(MiddleGrey(), 0) << height;
+  }
 }
 
 TEST_F(RayShadowsOn, ABallAreItsOwnWhereverItIs) {
@@ -143,27 +147,31 @@ TEST_F(RayShadowsOn, ASquareNeverComeFromItsDouble) {
   }
 }
 
-// Nor from the next one, where six decimals bend a fine mesh: it looks as if it were made of triangles.
+// Nor from the next one, where six decimals bend a fine mesh: it looks as if it were made of triangles, from
+// outside and from inside.
 TEST_F(RayShadowsOn, ABallOfQuadranglesNeverComeFromItself) {
   constexpr double kRadius = 0.025;
-  Mesh ball = shapes::Sphere(kRadius, 200, kWhite);
-  for (Vector& corner : ball.vertices) {
-    corner.z += 4 * kRadius;
-    for (double* const value : {&corner.x, &corner.y, &corner.z}) *value = std::round(*value * 1e6) / 1e6;
-  }
   frame.settings.width = frame.settings.height = 400;
   frame.camera.projection.scale = 600;
   frame.camera.nearDistance = 0.001;
-  frame.lights = {
-      {.kind = Light::point, .placement = At({2 * kRadius, 2 * kRadius, 0}), .rayShadows = RayShadows()}};
-  const auto render = [&](uint8_t split) {
-    for (Mesh::Facet& facet : ball.facets) facet.split = split;
-    frame.groups.clear();
-    Add(ball, Surface{.specular = {}});
-    return Render();
-  };
-  const Picture triangles = render(2), quadrangles = render(0);
-  for (size_t i = 0; i < triangles.pixels.size(); ++i) {
-    ASSERT_NEAR(quadrangles.pixels[i].red, triangles.pixels[i].red, 6) << i;
+  for (const double distance : {4 * kRadius, 0.0}) {
+    SCOPED_TRACE(distance);
+    Mesh ball = shapes::Sphere(kRadius, 200, kWhite);
+    for (Vector& corner : ball.vertices) {
+      corner.z += distance;
+      for (double* const value : {&corner.x, &corner.y, &corner.z}) *value = std::round(*value * 1e6) / 1e6;
+    }
+    const double aside = distance > 0 ? 2 * kRadius : 0.5 * kRadius;
+    frame.lights = {{.kind = Light::point, .placement = At({aside, aside, 0}), .rayShadows = RayShadows()}};
+    const auto render = [&](uint8_t split) {
+      for (Mesh::Facet& facet : ball.facets) facet.split = split;
+      frame.groups.clear();
+      Add(ball, Surface{.specular = {}});
+      return Render();
+    };
+    const Picture triangles = render(2), quadrangles = render(0);
+    for (size_t i = 0; i < triangles.pixels.size(); ++i) {
+      ASSERT_NEAR(quadrangles.pixels[i].red, triangles.pixels[i].red, 6) << i;
+    }
   }
 }
