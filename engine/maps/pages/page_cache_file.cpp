@@ -52,6 +52,14 @@ static bool GiveDiskRoom() {
   return hasGiven;
 }
 
+// Shadow buffers of earlier runs may lie nowhere else by now. So they stay until the job would fail without
+// their room.
+static bool GiveLastDiskRoom() {
+  if (GiveDiskRoom()) return true;
+  ShdoDropInheritedBuffers();
+  return GiveDiskRoom();
+}
+
 // ---- Pages ----
 
 bool CacbReadPages(uint64_t offset, void* bytes, uint32_t count) {
@@ -132,7 +140,7 @@ void CacbLoadPageFile() {
   errors.AbortFlag = false;
   errors.QuietFlag = wasQuiet;
   if (pageFile.nameless) AnioOpenNameless(file);
-  AnioSetDiskRoomCallback(GiveDiskRoom);
+  AnioSetDiskRoomCallback(GiveLastDiskRoom);
 }
 
 // With more free runs than used ones, or none at all, the file is not worth its place on the disk.

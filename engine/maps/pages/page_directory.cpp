@@ -76,11 +76,12 @@ struct StoredShadowBuffer {
   PathHash file;
   Rect rect;
   uint32_t tilesAcross = 0;
-  uint32_t padding = 0;
+  uint8_t isFromFile = 0;
+  uint8_t padding[3] = {};
 
   static auto Fields(auto& buffer) {
     return std::tie(buffer.matrix, buffer.projection, buffer.nearest, buffer.farthest, buffer.file,
-                    buffer.fileStamp, buffer.rect, buffer.tilesAcross);
+                    buffer.fileStamp, buffer.rect, buffer.tilesAcross, buffer.isFromFile);
   }
 };
 static_assert(sizeof(StoredShadowBuffer) == 248);
@@ -193,6 +194,7 @@ bool ReadShadowBuffer(DirectoryFile& in) {
   pageDirectory.shadowBuffers.AddLast(buffer);
   buffer->pageRun = NewRun(stored);
   StoredShadowBuffer::Fields(*buffer) = StoredShadowBuffer::Fields(stored);
+  buffer->isInherited = true;
   if (!FitsItsRun(*buffer)) return false;
   buffer->pages = NewPages(stored.offset, stored.pageCount);
   return buffer->pages;

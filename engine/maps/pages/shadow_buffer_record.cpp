@@ -66,9 +66,17 @@ void ShdoDropUnusedBuffers() {
   FreeBuffersIf([](const ShadowBufferRec& buffer) { return !buffer.lastUse.IsInRun(); });
 }
 
+// One that was rendered lies nowhere else, and a later frame may ask for it again.
+static bool IsNeeded(const ShadowBufferRec& buffer) {
+  return buffer.isFromFile ? buffer.lastUse.IsInFrame() : buffer.lastUse.IsInRun();
+}
+
 void ShdoDropPastBuffers() {
-  FreeBuffersIf(
-      [](const ShadowBufferRec& buffer) { return buffer.isFromFile && !buffer.lastUse.IsInFrame(); });
+  FreeBuffersIf([](const ShadowBufferRec& buffer) { return !buffer.isInherited && !IsNeeded(buffer); });
+}
+
+void ShdoDropInheritedBuffers() {
+  FreeBuffersIf([](const ShadowBufferRec& buffer) { return buffer.isInherited && !IsNeeded(buffer); });
 }
 
 }  // namespace engine

@@ -27,7 +27,8 @@ struct ShadowBufferRec {
   Rect rect;               // within the light's picture
   uint32_t tilesAcross = 0;
   LastUse lastUse;
-  bool isFromFile = false;  // read in this run, and can be read again
+  bool isFromFile = false;   // and can be read again while that is there
+  bool isInherited = false;  // from an earlier run
 };
 
 // An entry for the file, used in this frame and without pages. Null and reported as the tag's error 1 when
@@ -41,6 +42,9 @@ bool AllocateBufferPages(ShadowBufferRec& buffer, uint32_t moduleTag, int32_t er
 void ShdoFreeShadowBuffer(ShadowBufferRec* buffer);
 void ShdoDropBuffersOfFile(const FileSpec* file);
 void ShdoDropUnusedBuffers();  // which this run doesn't use
-void ShdoDropPastBuffers();    // which this frame doesn't use, but for those that have no file
+
+// Which this frame doesn't use, but for those that the run has used and that have no file.
+void ShdoDropPastBuffers();       // made in this run
+void ShdoDropInheritedBuffers();  // and in earlier ones
 
 }  // namespace engine

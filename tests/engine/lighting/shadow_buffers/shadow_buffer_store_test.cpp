@@ -5,6 +5,8 @@
 #include "common/four_char_code.h"
 #include "engine/lighting/shadow_buffers/shadow_buffers.h"
 #include "engine/runtime/frame_state.h"
+#include "engine/runtime/kept.h"
+#include "engine/runtime/rectangles.h"
 #include "engine/runtime/vector_math.h"
 #include "tests/engine/maps/cache_run.h"
 #include "tests/support/file_size_limit.h"
@@ -38,6 +40,28 @@ class ShadowBuffers : public CacheRuns {
     ShadowSettingsRec settings = SettingsOf(name);
     ShdoDropBuffersOfFile(settings.file);
     ShdoCloseShadowFile(settings);
+  }
+
+  const ShadowBufferRec* AddRenderedBuffer(const char* name) {
+    ShadowSettingsRec settings = SettingsOf(name);
+    ShadowBufferRec* const buffer = NewShadowBuffer(settings.file, 0);
+    ShdoCloseShadowFile(settings);
+    SetRect(buffer->rect, 0, 0, 1, 1);
+    AllocateBufferPages(*buffer, 0, 0);
+    CacbPageForWrite(*buffer->pages);
+    return buffer;
+  }
+
+  void FillDisk() {
+    FileSpec* picture;
+    AnioSpecFromPath((folder / "picture").c_str(), &picture);
+    AnioCreateWrite(picture);
+    {
+      const test_support::FileSizeLimit full(1);
+      AnioWrite(picture, "picture", 7);
+    }
+    AnioFreeFileSpec(picture);
+    ResetErrorState();
   }
 
   static float DepthAt(const ShadowSettingsRec& settings, int column, int row) {
@@ -125,23 +149,42 @@ TEST_F(ShadowBuffers, OfPastFramesLeaveAFullDiskIfTheyHaveAFile) {
   folder.Write("shadow", ShadowBufferFile{.right = 70, .bottom = 70, .depthAt = Pattern}.Content());
   BeginRun();
   Attached("shadow");
-  ShadowSettingsRec rendered = SettingsOf("rendered");
-  const ShadowBufferRec* const buffer = NewShadowBuffer(rendered.file, 0);
-  const auto fillDisk = [&] {
-    const test_support::FileSizeLimit full(1);
-    AnioCreateWrite(rendered.file);
-    AnioWrite(rendered.file, "picture", 7);
-    AnioClose(rendered.file);
-    ResetErrorState();
-  };
-  fillDisk();
+  const ShadowBufferRec* const buffer = AddRenderedBuffer("rendered");
+  FillDisk();
   EXPECT_EQ(pageDirectory.shadowBuffers.count, 2u);  // the frame uses both
   ++run.animation.frameCounter;
-  fillDisk();
+  FillDisk();
   EXPECT_EQ(pageDirectory.shadowBuffers.count, 1u);
   EXPECT_EQ(pageDirectory.shadowBuffers.head, buffer);
   ExpectPattern(Attached("shadow"), DepthAt);
-  ShdoCloseShadowFile(rendered);
+  EndRun();
+}
+
+// They may lie nowhere else, so they don't leave a disk that only has little room.
+TEST_F(ShadowBuffers, OfEarlierRunsLeaveAFullDiskToo) {
+  folder.Write("shadow", ShadowBufferFile{.right = 70, .bottom = 70, .depthAt = Pattern}.Content());
+  BeginRun();
+  Attached("shadow");
+  AddRenderedBuffer("rendered");
+  AddRenderedBuffer("unused");
+  EndRun();
+  std::filesystem::remove(folder / "shadow");
+
+  BeginRun();
+  {
+    const Kept end(pageDirectory.end);
+    pageDirectory.end = uint64_t{1} << 60;  // more than any disk has left
+    CacheFree(CacbAllocRun(1));
+  }
+  EXPECT_EQ(pageDirectory.shadowBuffers.count, 3u);
+  ExpectPattern(Attached("shadow", false), DepthAt);
+  Attached("rendered", false);
+  FillDisk();
+  EXPECT_EQ(pageDirectory.shadowBuffers.count, 2u);
+  ++run.animation.frameCounter;
+  FillDisk();
+  EXPECT_EQ(pageDirectory.shadowBuffers.count, 1u);
+  Attached("rendered", false);
   EndRun();
 }
 
