@@ -22,6 +22,9 @@ bool FolderJob::IsRendered() const {
   return false;
 }
 
+// A person's file lies in its place, or has been rendered there and is gone too.
+static bool HasLostItsPlace() { return HasJobFile() && !IsControlFileOfJob(); }
+
 // An end counts as soon as it is told.
 FolderJob::State FolderJob::GetState() const {
   const Locker step(link);
@@ -32,7 +35,7 @@ FolderJob::State FolderJob::GetState() const {
   link.GetError(number, module, kind, message);
   if (number != 0 || !message.empty()) return State::failed;
   if (link.GetUserAborted()) return State::aborted;
-  if (link.GetRenderRequest()) return State::waiting;
+  if (link.GetRenderRequest()) return HasLostItsPlace() ? State::lost : State::waiting;
   if (!HasJobFile()) return State::none;
   return IsRendered() ? State::rendering : State::lost;
 }
@@ -82,22 +85,21 @@ bool FolderJob::Take() {
   isFromSlave = false;
   if (!lock.try_lock()) return false;
   isTaken = true;
+  if (HasLostItsPlace()) return true;  // the slave gives that job up
   const bool isRequested = link.TakeRenderRequest();
   isFromSlave = isRequested || IsControlFileOfJob();
   return true;
 }
 
-// Its own file may be gone. The slave gives such a job up.
-static bool HasPersonReplacedJob() { return HasJobFile() && ControlFileExists() && !IsControlFileOfJob(); }
-
 bool FolderJob::TakeFromSlave() {
   const Locker step(link);
-  return link.GetRenderRequest() && !HasPersonReplacedJob() && Take();
+  return link.GetRenderRequest() && !HasLostItsPlace() && Take();
 }
 
 bool FolderJob::TakeFromPerson() {
   const Locker step(link);
-  return ControlFileExists() && !IsControlFileOfJob() && !link.GetRenderRequest() && Take();
+  const bool mayBeJob = link.GetRenderRequest() ? !HasLostItsPlace() : IsControlFileOfJob();
+  return ControlFileExists() && !mayBeJob && Take();
 }
 
 void FolderJob::End(State outcome, const InterfaceRec& record) {

@@ -19,7 +19,7 @@ class FolderJob {
     none,
     waiting,  // for a Pellix that takes it
     rendering,
-    lost,  // the program that rendered it has died
+    lost,  // the program that rendered it has died, or a person's file has taken its place
     done,
     failed,
     aborted,

@@ -42,7 +42,7 @@ FolderJob::State Rs_Renderer::GetState(std::string& step) {
   const Thds_Lock lock(mutex);
   const State state = job.GetState();
   if (state == State::waiting) return AwaitBegin();
-  if (state == State::lost) return GiveUp("Pellix has ended in the middle of the job.");
+  if (state == State::lost) return GiveUp("Pellix or the control file of the job has gone.");
   if (state == State::rendering) link.GetStatusText(step);
   return state;
 }

@@ -94,7 +94,7 @@ TEST_F(Job, OfAPersonIsRenderedOnceToo) {
   EXPECT_FALSE(folder.Has("Pellix_3.pxq"));
 }
 
-// The slave may not be there to clear up after its job.
+// The slave may not be there to clear up after its job, or not yet.
 TEST_F(Job, LeavesItsPlaceToAPersonsFile) {
   for (const bool hasBegun : {true, false}) {
     HandOver();
@@ -102,12 +102,18 @@ TEST_F(Job, LeavesItsPlaceToAPersonsFile) {
     EXPECT_FALSE(pellix.TakeFromPerson());
     folder.Write("Pellix.pxq", "own");
     EXPECT_FALSE(pellix.TakeFromSlave());
-    EXPECT_EQ(slave.GetState(), hasBegun ? State::lost : State::waiting);
-    EXPECT_TRUE(hasBegun || slave.Withdraw());
+    EXPECT_EQ(slave.GetState(), State::lost);
     EXPECT_TRUE(pellix.TakeFromPerson());
     EXPECT_FALSE(pellix.IsFromSlave());
     pellix.End(State::aborted, record);
-    EXPECT_EQ(slave.Withdraw(), hasBegun);
     EXPECT_EQ(folder.Read("Pellix.pxq"), "own");
+
+    std::filesystem::remove(folder / "Pellix.pxq");  // it is done
+    EXPECT_FALSE(pellix.TakeFromSlave());
+    EXPECT_EQ(slave.GetState(), State::lost);
+    folder.Write("Pellix.pxq", "next");
+    EXPECT_TRUE(slave.Withdraw());
+    EXPECT_EQ(slave.GetState(), State::none);
+    EXPECT_EQ(folder.Read("Pellix.pxq"), "next");
   }
 }

@@ -118,6 +118,15 @@ TEST_F(Renderer, BeginsTheNextJobWhenPellixHasDied) {
   EXPECT_EQ(master.Status(), "0 runs 0");
 }
 
+TEST_F(Renderer, TellsAtOnceThatAPersonsFileHasTakenTheJobsPlace) {
+  const RunningPellix pellix(folder / "Pellix");
+  EXPECT_EQ(master.Commence(), 0);
+  folder.Write("Pellix.pxq", "own");
+  EXPECT_EQ(master.Status(), "12 rests 0");
+  EXPECT_EQ(folder.Read("Pellix.pxq"), "own");
+  EXPECT_FALSE(folder.Has("Pellix.job") || link.GetRenderRequest());
+}
+
 // Pellix may have been opened by a person, and never look for it.
 TEST_F(Renderer, TakesBackAJobThatPellixHasNotBegun) {
   const RunningPellix pellix(folder / "Pellix");
