@@ -58,9 +58,14 @@ TIFF* TiffFile::Open() {
   TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), tmsize_t(FileAtWork::LargestBlock()));
   TIFFOpenOptionsSetErrorHandlerExtR(options.get(), TakeError, this);
   TIFFOpenOptionsSetWarningHandlerExtR(options.get(), TakeWarning, this);
-  // The library reads the header, and finds all else where the file lies.
+  // The library reads the header, and JPEG data for what a missing tag would tell. It finds all else where
+  // the file lies.
   const auto write = [](thandle_t, void*, tmsize_t) -> tmsize_t { return 0; };
-  const auto seek = [](thandle_t, toff_t, int) { return toff_t(-1); };
+  const auto seek = [](thandle_t self, toff_t place, int) {  // from the start
+    auto& tiff = *static_cast<TiffFile*>(self);
+    tiff.unread = tiff.file.subspan(std::min<toff_t>(place, tiff.file.size()));
+    return place;
+  };
   const auto close = [](thandle_t) { return 0; };
   const auto size = [](thandle_t self) { return toff_t(static_cast<TiffFile*>(self)->file.size()); };
   const auto map = [](thandle_t self, void** start, toff_t* length) {
@@ -164,14 +169,14 @@ bool FindColors(const TiffFile& tiff, StoredColors& colors) {
   return samples >= colors.ColorSamples();
 }
 
-// False when it is of a kind that is not read.
+// False when it is of a kind that is not read. Of JBIG data that don't fill a part, the library only warns.
 bool Describe(const TiffFile& tiff, StoredColors& colors, PictureInfo& info) {
   if (!tiff || !FindColors(tiff, colors)) return false;
   info = colors.Describe(tiff.Find<int32_t>(TIFFTAG_IMAGEWIDTH), tiff.Find<int32_t>(TIFFTAG_IMAGELENGTH));
   if (HasVideoColors(tiff) && (colors.bits != 8 || info.hasAlpha)) return false;
   const auto packing = tiff.Find<uint16_t>(TIFFTAG_COMPRESSION);
   const auto sampleKind = tiff.Find<uint16_t>(TIFFTAG_SAMPLEFORMAT);
-  return TIFFIsCODECConfigured(packing) && packing != COMPRESSION_OJPEG &&
+  return TIFFIsCODECConfigured(packing) && packing != COMPRESSION_OJPEG && packing != COMPRESSION_JBIG &&
          (sampleKind == SAMPLEFORMAT_UINT || sampleKind == SAMPLEFORMAT_VOID);
 }
 

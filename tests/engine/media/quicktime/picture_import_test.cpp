@@ -184,9 +184,10 @@ TEST_F(PictureImportTest, LeavesTiffFilesOfKindsThatItDoesNotKnow) {
   PictureInfo info;
   for (const std::string& file : {
            test_support::FixtureBytes("half_floats.tif"),
-           WithTag(tiles, kBits, 7),     // of the first sample only
-           WithTag(tiles, kPacking, 6),  // JPEG of an older kind
-           WithTag(tiles, kColors, 8),   // Lab
+           WithTag(tiles, kBits, 7),         // of the first sample only
+           WithTag(tiles, kPacking, 6),      // JPEG of an older kind
+           WithTag(tiles, kPacking, 34661),  // JBIG
+           WithTag(tiles, kColors, 8),       // Lab
        }) {
     EXPECT_FALSE(QtutImageInfo(Stored("unknown", file), info));
     EXPECT_EQ(Error(), "");
@@ -237,6 +238,16 @@ TEST_F(PictureImportTest, ReportsTiffFilesWithDamagedTags) {
     StoreLittleEndian(&bytes[EntryOf(bytes, tag) + 4], uint32_t{100});  // numbers
     ExpectDamage(bytes);
   }
+}
+
+// The JPEG data tell of them too.
+TEST_F(PictureImportTest, ReadsTiffFilesWithoutTheTagOfVideoParts) {
+  std::string bytes = test_support::FixtureBytes("rgb8_jpeg.tif");
+  StoreLittleEndian(&bytes[EntryOf(bytes, kVideoParts)], uint16_t{65000});  // which nobody knows
+  FileSpec* const file = Stored("parts.tif", bytes);
+  PictureInfo info;
+  ASSERT_TRUE(QtutImageInfo(file, info));
+  ExpectPixels(info, Read(file, info), Colors, 4);
 }
 
 // Some programs pack as many rows into the last strip as into the others.
