@@ -19,8 +19,8 @@ namespace {
 // The first picture of a file that lies in memory.
 class TiffFile {
  public:
-  explicit TiffFile(Bytes bytes) : file(bytes) {
-    tiff = Open();
+  TiffFile(Bytes bytes, uint64_t largestBlock) : file(bytes) {
+    tiff = Open(largestBlock);
     if (tiff) ChooseInflater();
   }
   ~TiffFile() {
@@ -30,6 +30,7 @@ class TiffFile {
 
   operator TIFF*() const { return tiff; }  // null when the library makes nothing of it
   bool IsDamaged() const { return isDamaged; }
+  bool LacksMemory() const { return lacksMemory; }  // the library wanted a larger block
 
   // Of the type that the library has for the tag.
   template <class Number>
@@ -39,7 +40,7 @@ class TiffFile {
   }
 
  private:
-  TIFF* Open();
+  TIFF* Open(uint64_t largestBlock);
   void ChooseInflater();
   static tmsize_t Read(thandle_t self, void* bytes, tmsize_t count);
   static int TakeError(TIFF* tiff, void* self, const char* origin, const char* format, va_list values);
@@ -47,15 +48,15 @@ class TiffFile {
 
   const Bytes file;
   Bytes unread = file;
-  bool isDamaged = false;
+  bool isDamaged = false, lacksMemory = false;
   TIFF* tiff = nullptr;
 };
 
-TIFF* TiffFile::Open() {
+TIFF* TiffFile::Open(uint64_t largestBlock) {
   const std::unique_ptr<TIFFOpenOptions, decltype(&TIFFOpenOptionsFree)> options(TIFFOpenOptionsAlloc(),
                                                                                  TIFFOpenOptionsFree);
   if (!options) return nullptr;
-  TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), tmsize_t(FileAtWork::LargestBlock()));
+  TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), tmsize_t(largestBlock));
   TIFFOpenOptionsSetErrorHandlerExtR(options.get(), TakeError, this);
   TIFFOpenOptionsSetWarningHandlerExtR(options.get(), TakeWarning, this);
   // The library reads the header, and JPEG data for what a missing tag would tell. It finds all else where
@@ -93,9 +94,11 @@ tmsize_t TiffFile::Read(thandle_t self, void* bytes, tmsize_t count) {
 }
 
 // Errors in a file that opens all the same are about what is of no use here.
-int TiffFile::TakeError(TIFF*, void* self, const char*, const char*, va_list) {
+int TiffFile::TakeError(TIFF*, void* self, const char* origin, const char*, va_list) {
   auto& file = *static_cast<TiffFile*>(self);
   file.isDamaged = file.isDamaged || file.tiff;
+  const bool isAboutMemory = origin && std::string_view(origin).ends_with("allocExt");
+  file.lacksMemory = file.lacksMemory || isAboutMemory;
   return 1;
 }
 
@@ -113,6 +116,19 @@ int TiffFile::TakeWarning(TIFF*, void* self, const char* origin, const char* for
   std::vsnprintf(message, sizeof message, format, values);
   if (TellsOfDamage(origin ? origin : "", message)) static_cast<TiffFile*>(self)->isDamaged = true;
   return 1;
+}
+
+// Painting programs keep layers in tags that can be far larger than the picture. The library would copy them
+// twice, but leaves out tags for which it gets no memory. So it gets little, and more only for a picture that
+// can't be read without.
+template <class Use>
+bool UseLibrary(Bytes file, Use use) {
+  const uint64_t all = FileAtWork::LargestBlock();
+  for (uint64_t largestBlock = 4 << 20;; largestBlock *= 32) {
+    const TiffFile tiff(file, std::min(largestBlock, all));
+    if (use(tiff)) return true;
+    if (!tiff.LacksMemory() || largestBlock >= all || errors.AbortFlag) return false;
+  }
 }
 
 // ---- What a file says of its picture ----
@@ -211,7 +227,8 @@ bool ReadParts(const TiffFile& tiff, const StoredColors& colors, const PictureIn
   const bool hasPlanes = tiff.Find<uint16_t>(TIFFTAG_PLANARCONFIG) == PLANARCONFIG_SEPARATE;
   const int samplesInPart = hasPlanes ? 1 : tiff.Find<uint16_t>(TIFFTAG_SAMPLESPERPIXEL);
   const int usedSamples = colors.SampleCount();
-  std::vector<std::vector<uint8_t>> planes(hasPlanes ? usedSamples : 1, std::vector<uint8_t>(partSize));
+  std::vector<std::vector<uint8_t>> planes(hasPlanes ? usedSamples : 1);
+  for (std::vector<uint8_t>& plane : planes) plane.resize(partSize);
 
   for (uint32_t part = 0; part < partCount; ++part) {
     const uint64_t left = uint64_t{part % across} * partWidth, top = uint64_t{part / across} * partHeight;
@@ -264,20 +281,23 @@ bool ReadVideoColors(const TiffFile& tiff, const PictureInfo& info, uint8_t* pix
 }  // namespace
 
 bool TiffInfo(Bytes file, PictureInfo& info) {
-  StoredColors colors;
-  return Describe(TiffFile(file), colors, info);
+  return UseLibrary(file, [&](const TiffFile& tiff) {
+    StoredColors colors;
+    return Describe(tiff, colors, info);
+  });
 }
 
 bool ReadTiff(Bytes file, const PictureInfo& info, uint8_t* pixels) {
-  const TiffFile tiff(file);
-  StoredColors colors;
-  PictureInfo found;
-  if (!Describe(tiff, colors, found) || found.width != info.width || found.height != info.height)
-    return false;
-  if (!HasAllParts(tiff)) return false;
-  const bool isRead =
-      HasVideoColors(tiff) ? ReadVideoColors(tiff, info, pixels) : ReadParts(tiff, colors, info, pixels);
-  return isRead && !tiff.IsDamaged();
+  return UseLibrary(file, [&](const TiffFile& tiff) {
+    StoredColors colors;
+    PictureInfo found;
+    if (!Describe(tiff, colors, found) || found.width != info.width || found.height != info.height)
+      return false;
+    if (!HasAllParts(tiff)) return false;
+    const bool isRead =
+        HasVideoColors(tiff) ? ReadVideoColors(tiff, info, pixels) : ReadParts(tiff, colors, info, pixels);
+    return isRead && !tiff.IsDamaged();
+  });
 }
 
 }  // namespace engine

@@ -1,6 +1,7 @@
 #include <OpenEXR/ImfRgbaFile.h>
 #include <OpenEXR/ImfTiledRgbaFile.h>
 #include <png.h>
+#include <tiffio.h>
 
 #include <fstream>
 
@@ -125,6 +126,27 @@ TEST_F(MediaMemory, StaysNearTheBudget) {
     EXPECT_EQ(errors.number, test.error);
     ResetErrorState();
   }
+}
+
+// Painting programs keep them in a tag, which may be far larger than the picture.
+TEST_F(MediaMemory, LayersOfTiffFilesAreNotCopied) {
+  const std::vector<uint8_t> layers(20 << 20);
+  uint8_t pixel = 50;
+  TIFF* const tiff = TIFFOpen((folder / "layers.tif").c_str(), "w");
+  TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, 1);
+  TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, 1);
+  TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
+  TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK);
+  TIFFSetField(tiff, TIFFTAG_IMAGESOURCEDATA, uint32_t(layers.size()), layers.data());
+  TIFFWriteEncodedStrip(tiff, 0, &pixel, 1);
+  TIFFClose(tiff);
+
+  FileSpec* const file = Spec("layers.tif");
+  PictureInfo info;
+  uint8_t pixels[4];
+  ASSERT_TRUE(QtutImageInfo(file, info));
+  EXPECT_LT(PeakOf([&] { EXPECT_TRUE(QtutReadImage(file, info, pixels)); }), layers.size() * 3 / 2);
+  EXPECT_EQ(pixels[1], pixel);
 }
 
 // Its pixels, the largest block that the engine asks for, leave nothing of the budget to the library.

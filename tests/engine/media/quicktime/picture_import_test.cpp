@@ -250,6 +250,31 @@ TEST_F(PictureImportTest, ReadsTiffFilesWithoutTheTagOfVideoParts) {
   ExpectPixels(info, Read(file, info), Colors, 4);
 }
 
+// The library needs a block for all its pixels.
+TEST_F(PictureImportTest, ReadsTiffFilesOfOneLargeStrip) {
+  constexpr uint32_t kSide = 1500;
+  std::vector<uint8_t> greys(3 * kSide * kSide, 100);
+  TIFF* const tiff = TIFFOpen((folder / "strip.tif").c_str(), "w");
+  TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, kSide);
+  TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, kSide);
+  TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, kSide);
+  TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
+  TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, 3);
+  TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+  TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_YCBCR);
+  TIFFSetField(tiff, TIFFTAG_COMPRESSION, COMPRESSION_JPEG);
+  TIFFSetField(tiff, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
+  TIFFWriteEncodedStrip(tiff, 0, greys.data(), tmsize_t(greys.size()));
+  TIFFClose(tiff);
+
+  PictureInfo info;
+  FileSpec* const file = Spec("strip.tif");
+  ASSERT_TRUE(QtutImageInfo(file, info));
+  const std::vector<uint8_t> pixels = Read(file, info);
+  EXPECT_NEAR(pixels[1], 100, 2);
+  EXPECT_NEAR(pixels.back(), 100, 2);
+}
+
 // Some programs pack as many rows into the last strip as into the others.
 TEST_F(PictureImportTest, ReadsTiffFilesWhoseLastStripHasTooManyRows) {
   constexpr uint32_t kSide = 100, kRows = 32;
