@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <set>
 
@@ -105,6 +106,13 @@ struct EffectOutput {
   bool channel1Used = false;
 };
 
+// What tells whether another program has changed a file of frames.
+struct NativeFileState {
+  uint32_t frameCount = 0;
+  int64_t length = 0;
+  bool operator==(const NativeFileState&) const = default;
+};
+
 // Where the command loop stands.
 struct AnimationState {
   int64_t startTime = 0;  // when the run began, seconds of the calendar clock
@@ -118,7 +126,8 @@ struct AnimationState {
   FileSpec* temporaryFolder = nullptr;
   std::unique_ptr<TemporaryFile> fieldFile = nullptr, layerFile = nullptr;
   FileSpec* output = nullptr;
-  std::set<PathHash> outputs = {};  // files to which frames have gone
+  std::set<PathHash> outputs = {};                       // files to which frames have gone
+  std::map<PathHash, NativeFileState> nativeFiles = {};  // as this run has left them
   uint64_t minimumMemory = 460300;
   int64_t outputLength = 0;      // bytes written so far to the animation's output file
   uint32_t movieQuality = 1024;  // of the last frame in a movie with a limited data rate

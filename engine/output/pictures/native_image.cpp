@@ -25,8 +25,11 @@ static bool IsDepthImage() { return frame.settings.singleSample; }
 
 // ---- Opening ----
 
-// A program that was killed may have left a part of one more behind those that count.
+// A program that was killed may have left a part of one more behind those that count. To go through them all
+// for each new frame would take too long in a long animation, so only a file that others have changed is
+// read.
 static int64_t EndOfFrames(FileSpec* file, uint32_t frameCount, int64_t length) {
+  if (run.animation.nativeFiles[AnioPathHash(file)] == NativeFileState{frameCount, length}) return length;
   constexpr int64_t kHeaderSize = sizeof(ImageInfoRec), kColorSize = 3;
   int64_t end = kFirstFrame;
   for (; frameCount > 0 && end + kHeaderSize <= length && !errors.AbortFlag; --frameCount) {
@@ -177,6 +180,7 @@ static void NativeImageEndFrame(FileSpec* file) {
 void NativeImageClose(FileSpec* file) {
   if (!file->open) return;
   NativeImageEndFrame(file);
+  run.animation.nativeFiles[AnioPathHash(file)] = {current.number, BfioWriteLength(file)};
   CloseOutputFile(file);
   if (errors.AbortFlag) RemoveFrame(file, current.start);
 }

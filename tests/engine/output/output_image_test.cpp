@@ -192,6 +192,28 @@ TEST_F(OutputPictures, FramesJoinAnAnimationAndReplaceOtherFiles) {
   EXPECT_EQ(Error(), "");
 }
 
+TEST_F(OutputPictures, FramesJoinWhatOthersHaveMadeOfTheAnimation) {
+  SetPicture(3, 2, 24);
+  WritePicture("out", PixelAt);
+  const std::string one = folder.Read("out"), frameBytes = one.substr(6);
+  WritePicture("out", PixelAt);
+  const std::string two = "\0\5\0\0\0\2"s + frameBytes + frameBytes;
+  ASSERT_TRUE(folder.Read("out") == two);
+  // Programs that were killed in their next frame, and right before their second one counted.
+  for (const std::string& left : {one + "a part of a frame", one + frameBytes}) {
+    folder.Write("out", left);
+    WritePicture("out", PixelAt);
+    EXPECT_TRUE(folder.Read("out") == two) << left.size();
+  }
+  // What nobody has changed is not read again, which would take hours in a long animation.
+  std::string unread = two;
+  unread[6 + 27] = 0;  // the first frame's length
+  folder.Write("out", unread);
+  WritePicture("out", PixelAt);
+  EXPECT_TRUE(folder.Read("out").substr(6) == unread.substr(6) + frameBytes);
+  EXPECT_EQ(Error(), "");
+}
+
 TEST_F(OutputPictures, FramesLeaveThoseOfAnotherKindThatTheRunHasWritten) {
   enum Kind { native, png, pict, movie };
   const auto write = [&](Kind kind) {
