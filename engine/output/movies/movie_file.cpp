@@ -6,6 +6,7 @@
 #include "engine/output/movies/movie_atoms.h"
 #include "engine/output/movies/movie_codec.h"
 #include "engine/output/movies/movie_reader.h"
+#include "engine/output/movies/stored_movie.h"
 #include "engine/output/pictures/output_file.h"
 #include "engine/runtime/heaps.h"
 #include "engine/runtime/rounding.h"
@@ -27,6 +28,9 @@ void SetMovieTime(MovieTrackRec& track, double frameDuration) {
 
 static void WriteMdatHeader(FileSpec* file) { BfioWriteLongs(file, {0, FourCC("mdat")}); }
 
+// Others skip all that follows it. See EndOfMovie().
+static void WriteFreeHeader(FileSpec* file) { BfioWriteLongs(file, {0, FourCC("free")}); }
+
 void FreeMovieTables(MovieTrackRec& track) {
   EngineFree(std::exchange(track.samples, nullptr));
   EngineFree(std::exchange(track.oldMoov, nullptr));
@@ -42,12 +46,12 @@ bool OpenMovie(FileSpec* file, MovieTrackRec& track) {
   if (errors.AbortFlag) return false;
   const auto readTables = [&](FileSpec*) -> OldFile {
     track.start = ReadMovieTables(file, track);
-    if (!track.oldMoov) return {OldFile::nothing};
-    track.end = AnioGetFileLength(file);
+    if (!track.oldMoov || errors.AbortFlag) return {OldFile::nothing};
+    CutRest(file, track.end);
     return {OldFile::frames, track.end};
   };
   if (OpenToAppend(file, readTables)) {
-    BfioWriteLongs(file, {0, FourCC("free")});  // others skip what waits
+    WriteFreeHeader(file);
     track.wayBack = BfioWriteLength(file) - track.start;
   } else if (BfioCreateWrite(file)) {
     WriteMdatHeader(file);
@@ -78,12 +82,17 @@ static void LetMoovCount(FileSpec* file, MovieTrackRec& track, int64_t moov) {
   if (!errors.AbortFlag) track.end = BfioWriteLength(file);
 }
 
-// What has waited goes over the old 'moov', which counts behind it until that is done.
+// What has waited goes to its place. The old 'moov' counts until that is done: from behind it where it would
+// stand in the way, which it doesn't after a program was killed right here.
 static void TakePlaceOfOldMoov(FileSpec* file, MovieTrackRec& track) {
-  const int64_t end = BfioWriteLength(file);
-  BfioWriteBytes(file, track.oldMoov, track.oldMoovSize);
-  LetMoovCount(file, track, end);
+  constexpr int64_t kFreeHeader = 8;
+  const int64_t end = BfioWriteLength(file), newEnd = PlaceOfNext(file, track);
+  const bool isInTheWay = newEnd + kFreeHeader > track.oldMoovStart;
+  if (isInTheWay) BfioWriteBytes(file, track.oldMoov, track.oldMoovSize);
+  LetMoovCount(file, track, isInTheWay ? end : track.oldMoovStart);
   BfioMoveBack(file, track.start + track.wayBack, end, track.start);
+  WriteFreeHeader(file);  // until the rest is cut off
+  BfioSeekWriteBack(file, newEnd);
 }
 
 static void FinishMovie(FileSpec* file, MovieTrackRec& track, const WriteMoov& writeMoov) {

@@ -36,6 +36,7 @@ struct MovieTrackRec {
   int64_t start = 8;           // where new samples belong
   int64_t wayBack = 0;         // to there from where they wait
   uint8_t* oldMoov = nullptr;  // null in a new movie, where nothing has to wait
+  int64_t oldMoovStart = 0;
   uint64_t oldMoovSize = 0;
   int64_t end = 0;  // of all that counts in the file: the rest is cut off when it is closed
 };

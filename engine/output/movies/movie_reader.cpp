@@ -5,6 +5,7 @@
 
 #include "engine/output/movies/codec_table.h"
 #include "engine/output/movies/movie_atoms.h"
+#include "engine/output/movies/stored_movie.h"
 #include "engine/runtime/heaps.h"
 
 namespace engine {
@@ -155,6 +156,7 @@ void ReadAtoms(AtomContent parent, int32_t level, MovieTrackRec& track, uint32_t
 void ReadMoov(FileSpec* file, int64_t position, uint64_t size, MovieTrackRec& track) {
   track.oldMoov = static_cast<uint8_t*>(EngineAlloc(size));
   if (!track.oldMoov) return ReportOutOfMemory(kTag, 19, size, file);
+  track.oldMoovStart = position;
   track.oldMoovSize = size;
   AnioReadAt(file, track.oldMoov, size, position);
   uint32_t seen = 0;
@@ -196,6 +198,7 @@ uint32_t ReadMovieTables(FileSpec* file, MovieTrackRec& track) {
   if (movieSize <= 8 || mediaSize + movieSize > length) return report(18, movieSize);
   const uint32_t movieType = longAt(uint64_t{mediaSize} + 4);
   if (movieType != FourCC("moov")) return report(20, movieType);
+  track.end = EndOfMovie(file);
   ReadMoov(file, mediaSize, movieSize, track);
   return errors.AbortFlag ? 0 : EndOfSamples(file, mediaSize, track);
 }

@@ -113,6 +113,7 @@ void ReplaceMoov(const StoredMovie& movie, const Navigation& views) {
   FileSpec* const file = movie.file;
   BfioCloseRead(file);
   if (!BfioOpenWrite(file)) return;
+  CutRest(file, movie.length);
   BfioSeekWrite(file, movie.length);
   WriteMovie(file, movie.moov, views);
   BfioFlush(file);

@@ -91,6 +91,11 @@ struct StoredMovie {
   StoredMovie(const StoredMovie&) = delete;
 };
 
+// Where the part of a movie file ends that counts. Behind the data and the 'moov' may lie what a program has
+// left that was killed. The next change cuts it off.
+int64_t EndOfMovie(FileSpec* file);
+void CutRest(FileSpec* file, int64_t end);
+
 // Leaves the file open for reading. What is no such movie is reported with the tag and the number.
 void OpenStoredMovie(StoredMovie& movie, uint32_t tag, int32_t errorNumber);
 

@@ -100,6 +100,7 @@ TEST_F(MovieAssembly, AStopAtAnyTimeLeavesTheOldMovie) {
 
 TEST_F(MovieAssembly, RefusesWhatItCannotKeepWhole) {
   const std::string movie = FixtureBytes("ten_greys.mov"), sound = folder.Read("tone.mov");
+  const std::string other = FixtureBytes("ten_greys_reordered.mov");  // with its 'moov' last
   const auto with = [](std::string bytes, const char* atom, size_t offset, uint32_t word) {
     StoreBigEndian(&bytes[bytes.rfind(atom) + offset], word);
     return bytes;
@@ -110,6 +111,10 @@ TEST_F(MovieAssembly, RefusesWhatItCannotKeepWhole) {
   } cases[] = {
       {"QTUT 83", sound, "a letter of somebody"},
       {"QTUT 83", sound, movie.substr(0, movie.size() - 1)},
+      {"QTUT 83", sound, other + other},                                   // somebody has joined them,
+      {"QTUT 83", sound, other + with(other, "ftyp", 0, FourCC("free"))},  // of an older kind too
+      {"QTUT 83", sound, with(movie, "moov", size_t(-4), 0)},              // with the data within
+      {"QTUT 83", sound, with(with(movie, "wide", size_t(-4), 0), "wide", 0, FourCC("free"))},  // and there
       {"QTUT 86", "no sound", movie},
       {"QTUT 86", with(sound, "mvhd", 0, FourCC("cmov")), movie},
       {"QTUT 88", with(with(sound, "trak", 0, FourCC("free")), "trak", 0, FourCC("free")), movie},

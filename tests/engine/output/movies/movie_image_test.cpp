@@ -12,6 +12,7 @@
 #include "common/four_char_code.h"
 #include "engine/media/codecs/ffmpeg_library.h"
 #include "engine/output/movies/movie_file.h"
+#include "engine/output/movies/quicktime_vr.h"
 #include "engine/runtime/heaps.h"
 #include "tests/engine/output/output_pictures.h"
 #include "tests/support/stored_bytes.h"
@@ -261,6 +262,49 @@ TEST_F(Movies, AKillCostsTheFrameAtWork) {
     AddFrame(2);
     EXPECT_TRUE(folder.Read("movie") == whole);
   }
+}
+
+// It would grow with each further one, and keep the movie from its sound. What others have added stays.
+TEST_F(Movies, WhatAKillLeavesBehindThemGoes) {
+  const std::string movie = MovieOf(2);
+  for (const std::string& others : {""s, "\0\0\0\x0Cskipothr"s}) {
+    for (const std::string& rest : {"\0\0\0\0free and a part of the next frame"s, "\0\0\0\0moov and more"s}) {
+      SCOPED_TRACE(others + rest);
+      folder.Write("movie", movie + others + rest);
+      FileSpec* file = Spec("movie");
+      OpenOutputImage(file);
+      errors.AbortFlag = true;
+      CloseOutputImage(file);
+      ResetErrorState();
+      EXPECT_TRUE(folder.Read("movie") == movie + others);
+
+      folder.Write("movie", movie + others + rest);
+      QvrwMakeObjectMovie(Spec("movie"), {});
+      EXPECT_EQ(Error(), "");
+      EXPECT_EQ(Decode(folder / "movie").frames.size(), 2u);
+    }
+  }
+}
+
+// The old 'moov' stands behind the place of the new frame then, and needs no other one.
+TEST_F(Movies, KillsOnTheWayOverTheOldMoovTakeRoomOnce) {
+  const std::string whole = MovieOf(3), movie = MovieOf(2);
+  const auto moov = LoadBigEndian<uint32_t>(&movie[0]);
+  const size_t added = whole.size() - moov, moved = movie.size() + 8 + added;
+  const std::string left = StoredBytes().Put(uint32_t(moved)).bytes + movie.substr(4, moov - 4) +
+                           std::string(moved - moov, 'x') + movie.substr(moov);
+  folder.Write("movie", left);
+  EXPECT_EQ(Decode(folder / "movie").frames.size(), 2u);
+  rlimit old;
+  getrlimit(RLIMIT_FSIZE, &old);
+  const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+  const rlimit room{left.size() + 8 + added, old.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &room);
+  AddFrame(2);
+  setrlimit(RLIMIT_FSIZE, &old);
+  std::signal(SIGXFSZ, oldHandler);
+  EXPECT_EQ(Error(), "");
+  EXPECT_TRUE(folder.Read("movie") == whole);
 }
 
 TEST_F(Movies, ThoseWithoutAFrameGiveWay) {

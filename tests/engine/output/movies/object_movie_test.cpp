@@ -110,6 +110,18 @@ TEST_F(ObjectMovies, StillPlay) {
   }
 }
 
+// The new 'moov', or a part of it, lies behind the one that still counts.
+TEST_F(ObjectMovies, AreMadeAgainAfterAKill) {
+  const ObjectMovieRec settings = {.columns = 10};
+  for (const char* name : {"ten_greys.mov", "ten_greys_reordered.mov"}) {
+    const std::string before = FixtureBytes(name), after = MakeObjectMovie(before, settings);
+    const std::string moov = after.substr(before.size());
+    for (const std::string& left : {moov, moov.substr(0, 100), std::string(4, 0) + moov.substr(4, 100)}) {
+      EXPECT_TRUE(MakeObjectMovie(before + left, settings) == after) << name << ' ' << left.size();
+    }
+  }
+}
+
 TEST_F(ObjectMovies, AFullDiskLeavesTheMovieAsItWas) {
   const std::string movie = FixtureBytes("rgba8_raw.mov");
   rlimit old;
