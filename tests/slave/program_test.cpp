@@ -177,7 +177,8 @@ TEST_F(SlaveProgram, SaysWhyItCannotStart) {
   {
     Process first = Start();
     ASSERT_TRUE(Eventually([&] { return SlaveLinkBlock().IsSlaveAttached(); }));
-    SetSlavePort(LocalListener().Address().GetPort());
+    // Far from the first, whose neighbours belong to the tests that run beside this one.
+    SetSlavePort(LocalListener(uint16_t(port - 1000)).Address().GetPort());
     EXPECT_EQ(Start().Wait(), 1);
     SetSlavePort(port);
     EXPECT_EQ(first.Stop(SIGTERM), 0);
