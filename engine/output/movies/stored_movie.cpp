@@ -81,16 +81,16 @@ bool IsRest(const AtomHead& head, int64_t left) {
 
 int64_t EndOfMovie(FileSpec* file) {
   const int64_t length = AnioGetFileLength(file);
-  bool hasData = false, hasMoov = false, isComplete = false;
+  bool hasData = false, hasMoov = false, hasMoovBehindData = false;
   int64_t end = 0;
   for (int32_t i = 0; i < kMostAtoms && end < length; ++i) {
     const AtomHead head = ReadHead(file, end, length);
     if (hasData && hasMoov && IsRest(head, length - end)) return end;
     // Somebody may have joined two movies.
     const bool isNextMovie =
-        head.type == FourCC("ftyp") ? end > 0 : isComplete && head.type == FourCC("mdat");
+        head.type == FourCC("ftyp") ? end > 0 : hasMoovBehindData && head.type == FourCC("mdat");
     if (isNextMovie || !head.IsWhole(length - end)) break;
-    isComplete = isComplete || (hasData && head.type == FourCC("moov"));
+    hasMoovBehindData = hasMoovBehindData || (hasData && head.type == FourCC("moov"));
     hasData = hasData || head.type == FourCC("mdat");
     hasMoov = hasMoov || head.type == FourCC("moov");
     end += int64_t(head.size);
